@@ -1,0 +1,14 @@
+# What `cmake --install` puts in place: the headers, the library, zl.pc and a CMake package.
+include(GNUInstallDirs)
+include(CMakePackageConfigHelpers)
+
+install(TARGETS zl EXPORT zl-targets)
+install(DIRECTORY include/ DESTINATION ${CMAKE_INSTALL_INCLUDEDIR})
+
+configure_file(cmake/zl.pc.in zl.pc @ONLY)
+install(FILES ${CMAKE_BINARY_DIR}/zl.pc DESTINATION ${CMAKE_INSTALL_LIBDIR}/pkgconfig)
+
+set(package ${CMAKE_INSTALL_LIBDIR}/cmake/zl)
+install(EXPORT zl-targets NAMESPACE zl:: FILE zl-config.cmake DESTINATION ${package})
+write_basic_package_version_file(zl-config-version.cmake COMPATIBILITY SameMajorVersion)
+install(FILES ${CMAKE_BINARY_DIR}/zl-config-version.cmake DESTINATION ${package})

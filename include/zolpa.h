@@ -1,0 +1,8 @@
+/* What a client program includes, from C or C++. */
+#ifndef ZOLPA_H
+#define ZOLPA_H
+
+#include "zolpa/kernel.h"
+#include "zolpa/types.h"
+
+#endif

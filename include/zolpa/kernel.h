@@ -1,0 +1,11 @@
+/* The kernel: objects, messages, memory, lists, dependencies. */
+#ifndef ZOLPA_KERNEL_H
+#define ZOLPA_KERNEL_H
+
+#include "zolpa/error.h"
+#include "zolpa/inode.h"
+#include "zolpa/list.h"
+#include "zolpa/memory.h"
+#include "zolpa/object.h"
+
+#endif

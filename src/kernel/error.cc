@@ -1,0 +1,66 @@
+// Reports of internal errors.
+#include <cctype>
+#include <cstdio>
+#include <cstring>
+#include <string>
+#include <termios.h>
+#include <unistd.h>
+
+#include "kernel/class.hh"
+#include "kernel/text.hh"
+
+namespace
+{
+
+FILE *err_out;
+
+void discard_input()
+{
+    tcflush(STDIN_FILENO, TCIFLUSH);
+}
+
+// End of input answers every question with "no".
+int ask_whether_to_correct()
+{
+    printf("Correct error (y/n) ? ");
+    fflush(stdout);
+    discard_input();
+    int answer;
+    do answer = tolower(getchar());
+    while (answer != 'y' && answer != 'n' && answer != EOF);
+    discard_input();
+    return answer == 'y' ? 1 : -1;
+}
+
+} // namespace
+
+int zolpa_error(const char *message, const char *source_file, int line, int ask)
+{
+    std::string position;
+    if (source_file && line)
+        position = zl::format("Error detected in file '%s', line %d.\n", source_file, line);
+    if (!err_out) err_out = stdout;
+    fflush(nullptr);
+    fprintf(err_out, "\nZOLPA ERROR: %s\n%s", message ? message : "", position.c_str());
+    if (err_out != stdout) return -1;
+
+    int result = -1;
+    if (ask == 1) {
+        result = ask_whether_to_correct();
+    } else {
+        printf("Press RETURN to continue ... ");
+        fflush(stdout);
+        discard_input();
+        getchar();
+        discard_input();
+    }
+    fprintf(err_out, "\n");
+    return result;
+}
+
+int zl::error(const char *message, std::source_location where)
+{
+    const char *slash = strrchr(where.file_name(), '/');
+    zolpa_error(message, slash ? slash + 1 : where.file_name(), where.line(), 0);
+    return 0;
+}

@@ -1,0 +1,198 @@
+// Root, the superclass of all: how instances are made, counted, copied, renamed and freed.
+#include <climits>
+#include <cstdio>
+#include <cstring>
+#include <string>
+
+#include "kernel/class.hh"
+#include "kernel/class_tree.hh"
+#include "kernel/text.hh"
+#include "zolpa/inode.h"
+
+using namespace zl;
+
+extern "C" {
+CLASS Root_record = class_record(&Root_record, "Root", nullptr, sizeof(INSTANCE));
+CLASS *Root = &Root_record;
+}
+
+namespace
+{
+
+// While an object is being freed its reference count holds this mark.
+constexpr int deletion_mark = INT_MIN / 2;
+
+// The innermost "delete" in progress. Deletions nest, since objects free their parts.
+struct Deletion {
+    INSTANCE *instance;
+    bool freed;
+};
+Deletion *g_delete_data;
+
+bool unlink(INSTANCE *object)
+{
+    CLASS *isa = object->isa;
+    bool sound = (!object->previous || object->previous->next == object) &&
+                 (!object->next || object->next->previous == object) &&
+                 (object->previous ? isa->first_instance != object : isa->first_instance == object);
+    if (!sound) {
+        error("root_delete: instance chain corrupted");
+        return false;
+    }
+    (object->previous ? object->previous->next : isa->first_instance) = object->next;
+    if (object->next) object->next->previous = object->previous;
+    return true;
+}
+
+void free_instance(INSTANCE *object)
+{
+    if (object->inode) send(object, "delete-inode");
+    zolpa_stack_invalid_object(object);
+    if (!unlink(object)) return;
+    g_strfree(object->name);
+    g_mem_free(object, object->isa->instance_size);
+}
+
+void delete_instance(INSTANCE *object)
+{
+    if (g_trace) printf("DELETE: sent to '%s'\n", object->name);
+    if (!send(object, "zero-refs")) {
+        // References held through connections are given back by the connections alone.
+        bool held_by_node = object->inode && object->inode->refcount > object->refcount;
+        if (!held_by_node) object->refcount--;
+        return;
+    }
+    Deletion deletion = {object, false};
+    Deletion *outer = g_delete_data;
+    g_delete_data = &deletion;
+    object->refcount = deletion_mark;
+    Reply result = send(object, "free");
+    g_delete_data = outer;
+    if (result) error("DELETE: \"free\" did not return NULL");
+    if (deletion.instance != object) error("DELETE: wrong instance --> \"free\" failed");
+    if (!deletion.freed)
+        error("DELETE: no success --> \"free\" failed\n"
+              "             maybe one of the \"free\" methods forgot to call \"^free\"");
+}
+
+// "C: sphere" is a copy of "sphere", "C:C: sphere" a copy of that.
+std::string copy_name(const char *letter, const char *name)
+{
+    if (strlen(name) > 252) return std::string(letter) + "--name too long--";
+    bool is_copy = strncmp(name, "C:", 2) == 0 || strncmp(name, "H:", 2) == 0;
+    return std::string(letter) + (is_copy ? "" : " ") + name;
+}
+
+} // namespace
+
+extern "C" void *root_new_instance(const char *name)
+{
+    Self<CLASS> self(on_class);
+    if (!self) return self.refuse();
+    auto *object = static_cast<INSTANCE *>(g_mem_alloc(self->instance_size));
+    if (!object) {
+        fprintf(stderr, "NEW: Cannot allocate memory for instance !\n");
+        return self.done(nullptr);
+    }
+    memset(object, 0, self->instance_size);
+    object->name = g_strdup(name);
+    if (!object->name) {
+        g_mem_free(object, self->instance_size);
+        return self.fail("root_new_instance: can't allocate space for instance name");
+    }
+    object->isa = self;
+    object->next = self->first_instance;
+    if (object->next) object->next->previous = object;
+    self->first_instance = object;
+    if (g_trace)
+        printf("New Instance '%s' of Class '%s' created, (adress: %p)\n", object->name, self->name,
+               (void *)object);
+    return self.done(object);
+}
+ZL_METHOD(Root, "new-instance", root_new_instance, 0);
+
+extern "C" void *root_delete()
+{
+    Self<INSTANCE> self(on_both);
+    if (!self) {
+        if (g_trace) printf("DELETE: sent to 'NULL'\n");
+    } else if (self.is_class()) {
+        delete_class(self.as_class());
+    } else {
+        delete_instance(self);
+    }
+    return self.done(nullptr);
+}
+ZL_METHOD(Root, "delete", root_delete, METHOD_UPDATES);
+
+extern "C" void *root_zero_refs()
+{
+    Self<INSTANCE> self(on_instance);
+    if (!self) return self.refuse();
+    int held = self->inode ? self->inode->refcount : 0;
+    if (held > self->refcount) {
+        error("DELETE: called directly instead by INode, not enough refs");
+        fprintf(stderr, "refcount = %d, irefcount = %d\n", self->refcount, held);
+        return self.done(nullptr);
+    }
+    return self->refcount == 0 ? self.done() : self.done(nullptr);
+}
+ZL_METHOD(Root, "zero-refs", root_zero_refs, METHOD_UPDATES);
+
+extern "C" void *root_free()
+{
+    Self<INSTANCE> self(on_instance);
+    if (!self) return self.refuse();
+    Deletion *deletion = g_delete_data;
+    if (!deletion) return self.fail("root_free: called outside \"delete\"");
+    if (deletion->instance != self)
+        return self.fail("root_free: called on wrong instance, maybe outside \"delete\"");
+    if (deletion->freed) return self.fail("root_free: instance already freed");
+    if (self->refcount != deletion_mark)
+        return self.fail("root_free: refcount changed by subclass method");
+    free_instance(self);
+    deletion->freed = true;
+    return self.done(nullptr);
+}
+ZL_METHOD(Root, "free", root_free, METHOD_UPDATES);
+
+extern "C" void *root_softcopy(INSTANCE *target)
+{
+    Self<INSTANCE> self(on_instance);
+    if (!self) return self.refuse();
+    if (target) return self.done(target);
+    return self.done(send(self->isa, "new-instance", copy_name("C:", self->name).c_str()));
+}
+ZL_METHOD(Root, "softcopy", root_softcopy, METHOD_UPDATES);
+
+extern "C" void *root_hardcopy()
+{
+    Self<INSTANCE> self(on_instance);
+    if (!self) return self.refuse();
+    INSTANCE *copy = send(self->isa, "new-instance", copy_name("H:", self->name).c_str());
+    METHOD *method = send(self, "find-method", "hardcopy");
+    if (!method) return self.fail("root_hardcopy: can't find Method Root-hardcopy???");
+    // A class without a deep copy of its own is copied like its settings.
+    if (copy && method->isa == Root) send(self, "softcopy", copy);
+    return self.done(copy);
+}
+ZL_METHOD(Root, "hardcopy", root_hardcopy, METHOD_UPDATES);
+
+extern "C" void *root_set_name(const char *name)
+{
+    Self<INSTANCE> self(on_instance);
+    if (!self) return self.refuse();
+    char *copy = g_strdup(name);
+    if (!copy) return self.fail("root_set_name: Out of Memory");
+    g_strfree(self->name);
+    self->name = copy;
+    return self.done();
+}
+ZL_METHOD(Root, "set-name", root_set_name, METHOD_UPDATES | METHOD_OUTDATES);
+
+extern "C" void *root_no_operation_send()
+{
+    Self<INSTANCE> self(on_both);
+    return self.done();
+}
+ZL_METHOD(Root, "no-operation-send", root_no_operation_send, METHOD_UPDATES);

@@ -1,0 +1,14 @@
+// The steps of the kernel's start-up, in the order in which they run. Each belongs to the file that
+// defines it.
+#pragma once
+
+extern "C" {
+void init_zolpa();
+
+void g_launch_pipe_server();
+void g_insert_addons();
+int g_insert_projects();
+void g_scan_libs();
+
+extern int g_mem_wait_for_mem;
+}

@@ -1,0 +1,472 @@
+// The dispatcher: finds the method that answers a message, keeps the frames of the running methods,
+// and gives every method its receiver.
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <string_view>
+
+#include "kernel/class.hh"
+#include "kernel/method_table.hh"
+#include "kernel/startup.hh"
+#include "kernel/text.hh"
+#include "zolpa/inode.h"
+
+CALL_FRAME *zolpa_stack;
+int g_trace;
+int g_inode_trace;
+int g_const_meth_hashing = 1;
+int zolpa_universal_mode = 1;
+CLASS_CAST g_class_cast_descriptor;
+
+namespace
+{
+
+bool started;
+void *forwarded_result; // of the last message that went to "universal"
+
+char error_name[] = "ERROR";
+INSTANCE error_receiver = {nullptr, error_name, nullptr, nullptr, nullptr, 0};
+
+void *failed_send()
+{
+    start_method(zl::on_both);
+    end_method(nullptr);
+    return nullptr;
+}
+
+METHOD error_method = {
+    nullptr, nullptr,       0, error_name, nullptr, reinterpret_cast<ZL_CODE>(failed_send),
+    5,       METHOD_STATIC, 0, 0,          nullptr};
+
+void *forwarded_send()
+{
+    if (g_trace) printf("empty method executed\n");
+    return forwarded_result;
+}
+
+// ---- call frames
+
+// Sends nest, so that frames come and go at one end. Beyond the pool they come from the heap.
+constexpr int pool_size = 100;
+CALL_FRAME pool[pool_size];
+int pool_used;
+
+[[noreturn]] void no_frame(const METHOD *method)
+{
+    fprintf(stderr,
+            "ZOLPA: FATAL ERROR !!!\ncannot build stack frame for method \"%s\" !!!\n"
+            "PROGRAM ABORTED !\n\n",
+            method->name);
+    exit(-1);
+}
+
+inline void push_frame(INSTANCE *receiver, METHOD *method)
+{
+    CALL_FRAME *frame = pool_used < pool_size
+                            ? &pool[pool_used++]
+                            : static_cast<CALL_FRAME *>(g_mem_alloc(sizeof(CALL_FRAME)));
+    if (!frame) no_frame(method);
+    *frame = {zolpa_stack, receiver, method, 0};
+    zolpa_stack = frame;
+}
+
+inline void pop_frame()
+{
+    CALL_FRAME *frame = zolpa_stack;
+    zolpa_stack = frame->next;
+    if (frame == &pool[pool_used - 1])
+        pool_used--;
+    else
+        g_mem_free(frame, sizeof *frame);
+}
+
+ZL_CODE fail()
+{
+    push_frame(&error_receiver, &error_method);
+    return error_method.function;
+}
+
+// ---- reports
+
+const char *or_null(const char *text)
+{
+    return text ? text : "NULL";
+}
+const char *name_of(const CLASS *isa)
+{
+    return or_null(isa ? isa->name : nullptr);
+}
+const char *active()
+{
+    return g_active_method_info(0);
+}
+
+ZL_CODE fail_null_receiver(const char *name)
+{
+    fprintf(stderr, "ZOLPA: NULL object for method %s\n%s", or_null(g_strip_method(name)),
+            active());
+    return fail();
+}
+
+ZL_CODE fail_null_name(const INSTANCE *receiver)
+{
+    fprintf(stderr, "ZOLPA: NULL method for Object (address=%p, name=%s) ", (const void *)receiver,
+            or_null(receiver->name));
+    if (receiver->isa && receiver->isa->name)
+        fprintf(stderr, "of Class %s\n", receiver->isa->name);
+    else
+        fprintf(stderr, "of NULL class (address=%p)\n", (void *)receiver->isa);
+    fprintf(stderr, "%s", active());
+    return fail();
+}
+
+std::string class_text(const CLASS *isa)
+{
+    if (isa && isa->name) return zl::format("class \"%s\"\n", isa->name);
+    return zl::format("NULL class (%p)\n%s", (const void *)isa, active());
+}
+
+// ---- what a message is sent to
+
+struct Message {
+    INSTANCE *receiver;
+    CLASS *start;     // where the search begins
+    const char *name; // behind the prefixes and the code
+    int code;         // 0 when the method is searched by name
+};
+
+bool is_modifier(char c)
+{
+    return c == '^' || c == '=' || c == '~';
+}
+
+// A message to the class cast descriptor goes to an object as an instance of one of its
+// superclasses.
+bool resolve_cast(Message &message, const char *name)
+{
+    const CLASS_CAST &cast = g_class_cast_descriptor;
+    if (!cast.object) {
+        fprintf(stderr, "ZOLPA: class cast for NULL object. Class = %s.\n       Method = %s\n%s",
+                name_of(cast.isa), or_null(g_strip_method(name)), active());
+        return false;
+    }
+    if (!cast.isa || !g_is_subclass_of(cast.object->isa, cast.isa)) {
+        fprintf(stderr,
+                "ZOLPA: Invalid class cast. %s is not superclass of %s.\n       Method = %s\n%s",
+                name_of(cast.isa), name_of(cast.object->isa), or_null(g_strip_method(name)),
+                active());
+        return false;
+    }
+    message.receiver = cast.object;
+    message.start = cast.isa;
+    return true;
+}
+
+CLASS *superclass_named(CLASS *start, std::string_view name)
+{
+    for (CLASS *isa = start; isa; isa = isa->superclass)
+        if (isa->name && name == isa->name) return isa;
+    return nullptr;
+}
+
+// The class that defines the method now running for this receiver. Frames whose method has not
+// begun yet belong to sends whose arguments are still being computed.
+CLASS *running_class(const INSTANCE *receiver)
+{
+    CALL_FRAME *frame = zolpa_stack;
+    while (frame && !frame->started) frame = frame->next;
+    return frame && frame->receiver == receiver ? frame->method->isa : nullptr;
+}
+
+enum class Prefix { good, invalid, unanswered };
+
+// Reads "@Class:" and then one kind of "^", "=" or "~", which move the start of the search.
+Prefix read_prefixes(Message &message)
+{
+    const char *name = message.name;
+    if (name[0] == '@') {
+        const char *end = name + 1 + strcspn(name + 1, ":");
+        CLASS *isa = superclass_named(message.start, {name + 1, size_t(end - name - 1)});
+        if (!isa) return *end && is_modifier(end[1]) ? Prefix::invalid : Prefix::unanswered;
+        message.start = isa;
+        name = *end ? end + 1 : end;
+    }
+    if (is_modifier(name[0])) {
+        char kind = name[0];
+        CLASS *start = kind == '~' ? message.start : running_class(message.receiver);
+        for (; *name == kind; name++)
+            if (kind != '=') start = start ? start->superclass : nullptr;
+        if (!start) return Prefix::invalid;
+        message.start = start;
+    }
+    message.name = name;
+    return *name ? Prefix::good : Prefix::unanswered;
+}
+
+METHOD *look_up(const Message &message)
+{
+    return message.code ? zl::find_by_code(message.start, message.code, message.name)
+                        : g_find_method(message.start, message.name);
+}
+
+// ---- the send
+
+void trace_send(const METHOD *method, const INSTANCE *receiver, const char *forwarded)
+{
+    if (!g_trace || receiver->isa->flags & CLASS_UNTRACED) return;
+    if (forwarded)
+        fprintf(stderr,
+                "\n*** ZOLPA ***\nMethod 'universal'(arg \"%s\", on class \"%s\") sent to \"%s\"\n",
+                forwarded, method->isa->name, receiver->name);
+    else
+        fprintf(stderr, "\n*** ZOLPA ***\nMethod \"%s\" (on for class \"%s\") sent to \"%s\"\n",
+                method->name, method->isa->name, receiver->name);
+}
+
+void trace_inode(const char *format, const INSTANCE *receiver, const METHOD *method)
+{
+    if (!g_inode_trace) return;
+    fprintf(stderr, format, receiver->isa->name, receiver->name, method->isa->name, method->name);
+}
+
+void update_receiver(INSTANCE *receiver, const METHOD *method)
+{
+    if (receiver->inode->flags & (INODE_UP_TO_DATE | INODE_UPDATING)) return;
+    if (!(receiver->isa->flags & CLASS_INODE_UNTRACED))
+        trace_inode("zolpa: update %s \"%s\" before %s \"%s\"\n", receiver, method);
+    if (!g_do_update_instance(receiver))
+        trace_inode("zolpa: update of %s \"%s\" before %s \"%s\" FAILED\n", receiver, method);
+}
+
+bool is_class(const INSTANCE *object)
+{
+    return static_cast<const void *>(object->isa) == static_cast<const void *>(object);
+}
+
+inline void begin(INSTANCE *receiver, METHOD *method)
+{
+    push_frame(receiver, method);
+    if (!is_class(receiver) && receiver->inode && method->flags & METHOD_UPDATES)
+        update_receiver(receiver, method);
+}
+
+// A class that answers "universal" gets the name of every message that nobody else answers.
+ZL_CODE forward(const Message &message)
+{
+    if (!zolpa_universal_mode) {
+        fprintf(stderr, "ZOLPA: universal mode OFF: No method \"%s\" on %s", message.name,
+                class_text(message.start).c_str());
+        return fail();
+    }
+    static const int universal_code = g_get_string_mhcode("universal");
+    METHOD *method = zl::find_by_code(message.start, universal_code, "universal");
+    if (!method) {
+        fprintf(stderr, "ZOLPA: No method \"%s\" on %s", message.name,
+                class_text(message.start).c_str());
+        return fail();
+    }
+    trace_send(method, message.receiver, message.name);
+    begin(message.receiver, method);
+    forwarded_result = reinterpret_cast<void *(*)(const char *)>(method->function)(message.name);
+    return reinterpret_cast<ZL_CODE>(forwarded_send);
+}
+
+std::string arguments_text(unsigned signature)
+{
+    std::string text;
+    for (; signature > 1; signature >>= 1)
+        text = (signature & 1 ? "double" : "word") + std::string(text.empty() ? "" : ", ") + text;
+    return "(" + text + ")";
+}
+
+ZL_CODE fail_signature(const METHOD *method, unsigned given)
+{
+    fprintf(stderr, "ZOLPA: method \"%s\" of class \"%s\" takes %s, called with %s\n%s",
+            method->name, method->isa->name, arguments_text(method->signature).c_str(),
+            arguments_text(given).c_str(), active());
+    return fail();
+}
+
+inline ZL_CODE run(const Message &message, METHOD *method, unsigned signature)
+{
+    if (signature != method->signature && signature && method->signature)
+        return fail_signature(method, signature);
+    if (g_trace) trace_send(method, message.receiver, nullptr);
+    begin(message.receiver, method);
+    return method->function;
+}
+
+} // namespace
+
+ZL_CODE zolpa_checked(const void *object, const char *name, int form, unsigned signature)
+{
+    if (!started) {
+        started = true;
+        init_zolpa();
+    }
+    auto *receiver = static_cast<INSTANCE *>(const_cast<void *>(object));
+    if (!receiver) return fail_null_receiver(name);
+    if (!name) return fail_null_name(receiver);
+    Message message = {receiver, receiver->isa, name, 0};
+    if (object == &g_class_cast_descriptor) {
+        if (!resolve_cast(message, name)) return fail();
+    } else if (!message.start) {
+        fprintf(stderr, "ZOLPA: object \"%s\" has NULL class\n%s", or_null(receiver->name),
+                active());
+        return fail();
+    }
+
+    if (form == '"' && g_const_meth_hashing) {
+        message.code = g_get_mhcode(name);
+    } else if (zl::has_code(name)) {
+        message.code = zl::read_code(name);
+    }
+    if (zl::has_code(name)) message.name += zl::code_length;
+
+    if (message.name[0] == '@' || is_modifier(message.name[0])) {
+        Prefix prefix = read_prefixes(message);
+        if (prefix == Prefix::unanswered) return forward(message);
+        if (prefix == Prefix::invalid) {
+            fprintf(stderr, "ZOLPA: Invalid method prefix: object \"%s\" method \"%s\"\n%s",
+                    or_null(receiver->name), name, active());
+            return fail();
+        }
+    }
+    METHOD *method = look_up(message);
+    return method ? run(message, method, signature) : forward(message);
+}
+
+ZL_CODE zolpa(const void *receiver, const char *name, int form)
+{
+    return zolpa_checked(receiver, name, form, 0);
+}
+
+METHOD *_find_method(CLASS *isa, CLASS *start, const char *name)
+{
+    if (!name || !start) return nullptr;
+    Message message = {reinterpret_cast<INSTANCE *>(isa), start, name, 0};
+    if (zl::has_code(name)) {
+        message.code = zl::read_code(name);
+        message.name += zl::code_length;
+    }
+    const char *behind_class = message.name[0] == '@' ? strchr(message.name, ':') : nullptr;
+    char modifier = behind_class ? behind_class[1] : message.name[0];
+    if (modifier == '^' || modifier == '=') return nullptr;
+    if (message.name[0] == '@' || modifier == '~')
+        if (read_prefixes(message) != Prefix::good) return nullptr;
+    return look_up(message);
+}
+
+// ---- the frame of a method
+
+void *start_method(int kinds)
+{
+    CALL_FRAME *frame = zolpa_stack;
+    if (frame->started) {
+        fprintf(stderr, "ERROR! START_METHOD called more than once.\n%s", active());
+        return nullptr;
+    }
+    frame->started = 1;
+    INSTANCE *receiver = frame->receiver;
+    bool on_class = is_class(receiver);
+    if (!(kinds & (on_class ? zl::on_class : zl::on_instance))) {
+        const char *kind = kinds & zl::on_class ? "a CLASS" : "an INSTANCE";
+        printf("ERROR !\n%s: This is %s method!\n\"%s\" is not %s!\n", frame->method->name, kind,
+               receiver->name, kind);
+        return nullptr;
+    }
+    if (g_trace && receiver->isa && !(receiver->isa->flags & CLASS_UNTRACED)) {
+        printf("*** %s (%p): START *** Object: ", frame->method->name, (void *)frame->method);
+        if (receiver->name) printf(" \"%s\",", receiver->name);
+        printf("(%p)\n", (void *)receiver);
+    }
+    return receiver;
+}
+
+static void outdate_dependents(INSTANCE *receiver, const METHOD *method)
+{
+    INODE *inode = receiver->inode;
+    if (method->flags & METHOD_OUTDATES) {
+        bool changes = (inode->flags & (INODE_UP_TO_DATE | INODE_UPDATING)) == INODE_UP_TO_DATE;
+        if (changes && !(receiver->isa->flags & CLASS_INODE_UNTRACED))
+            trace_inode("zolpa: outdate %s \"%s\" after %s \"%s\"\n", receiver, method);
+        if (!g_do_outdate_instance(receiver))
+            trace_inode("zolpa: outdate of %s \"%s\" after %s \"%s\" FAILED\n", receiver, method);
+    }
+    if (method->flags & METHOD_UPDATES && !(inode->flags & (INODE_UPDATING | INODE_DELETING)))
+        inode->flags |= INODE_UP_TO_DATE;
+}
+
+void end_method(const void *result)
+{
+    CALL_FRAME *frame = zolpa_stack;
+    INSTANCE *receiver = frame->receiver;
+    if (g_trace && (!receiver || !receiver->isa || !(receiver->isa->flags & CLASS_UNTRACED))) {
+        if (!result) printf("*** ERROR ***\n");
+        printf("*** %s : END ***\n", frame->method->name);
+    }
+    if (!frame->started)
+        fprintf(stderr, "ERROR! START_METHOD called less than once.\n%s", active());
+    if (receiver && !is_class(receiver) && receiver->inode)
+        outdate_dependents(receiver, frame->method);
+    pop_frame();
+}
+
+void zolpa_stack_invalid_object(const void *object)
+{
+    for (CALL_FRAME *frame = zolpa_stack; frame; frame = frame->next)
+        if (frame->receiver == object) frame->receiver = nullptr;
+}
+
+const char *g_active_method_info(int depth)
+{
+    static char text[256];
+    CALL_FRAME *frame = zolpa_stack;
+    for (int level = depth; frame && level > 0; level--) frame = frame->next;
+    if (!frame || !frame->method) return "";
+
+    auto shown = [](const char *part) {
+        std::string line(part ? std::string_view(part).substr(0, 39) : "");
+        for (char &c : line)
+            if (c == '\n') c = '.';
+        return line;
+    };
+    const METHOD *method = frame->method;
+    const INSTANCE *receiver = frame->receiver;
+    const CLASS *isa = receiver ? receiver->isa : nullptr;
+    snprintf(text, sizeof text,
+             "\tActive Method : \"%s\" (%s)\t[%d]\n\t       Object : \"%s\" (%s)\n",
+             shown(method->name).c_str(), shown(method->isa ? method->isa->name : "").c_str(),
+             depth, shown(receiver ? receiver->name : "-- invalid --").c_str(),
+             shown(isa ? isa->name : "").c_str());
+    return text;
+}
+
+void g_method_error_hook(void) {}
+
+// ---- messages about messages
+
+extern "C" void *root_find_method(const char *name)
+{
+    zl::Self<INSTANCE> self(zl::on_both);
+    if (!self) return self.refuse();
+    return self.done(_find_method(self->isa, self->isa, name));
+}
+ZL_METHOD(Root, "find-method", root_find_method, METHOD_UPDATES);
+
+extern "C" void *root_set_universal_send()
+{
+    zl::Self<INSTANCE> self(zl::on_both);
+    zolpa_universal_mode = 1;
+    return self.done(nullptr);
+}
+ZL_METHOD(Root, "set-universal-send", root_set_universal_send, METHOD_UPDATES | METHOD_OUTDATES);
+
+extern "C" void *root_unset_universal_send()
+{
+    zl::Self<INSTANCE> self(zl::on_both);
+    zolpa_universal_mode = 0;
+    return self.done(nullptr);
+}
+ZL_METHOD(Root, "unset-universal-send", root_unset_universal_send,
+          METHOD_UPDATES | METHOD_OUTDATES);

@@ -1,0 +1,4 @@
+// The search for plug-in modules. There is no module loader yet.
+#include "kernel/startup.hh"
+
+void g_scan_libs() {}
