@@ -42,7 +42,8 @@ public:
     explicit Reply(void *value) : value(value) {}
     template <class Record> operator Record *() const { return static_cast<Record *>(value); }
     explicit operator bool() const { return value != nullptr; }
-    bool operator==(const void *other) const { return value == other; }
+    template <class Record> bool operator==(Record *other) const { return value == other; }
+    bool operator==(std::nullptr_t) const { return !value; }
     /* For the few methods that answer a number. */
     int number() const { return static_cast<int>(reinterpret_cast<intptr_t>(value)); }
 

@@ -16,7 +16,6 @@
 // declarations; there is no list of them to edit.
 #pragma once
 
-#include <source_location>
 #include <string_view>
 
 #include "zolpa/object.h"
@@ -24,8 +23,18 @@
 namespace zl
 {
 
+// A place in a source file, by default the one where a function is called.
+struct Place {
+    const char *file;
+    int line;
+    static constexpr Place here(const char *file = __builtin_FILE(), int line = __builtin_LINE())
+    {
+        return {file, line};
+    }
+};
+
 // Reports an internal error with the caller's source position. Answers 0, the result of a failure.
-int error(const char *message, std::source_location where = std::source_location::current());
+int error(const char *message, Place where = Place::here());
 
 enum ReceiverKind { on_class = 1, on_instance = 2, on_both = 3 };
 
@@ -34,7 +43,7 @@ enum ReceiverKind { on_class = 1, on_instance = 2, on_both = 3 };
 template <class Record> class Self
 {
 public:
-    explicit Self(ReceiverKind kinds, std::source_location where = std::source_location::current())
+    explicit Self(ReceiverKind kinds, Place where = Place::here())
         : record(static_cast<Record *>(start_method(kinds))), where(where)
     {
     }
@@ -55,7 +64,7 @@ public:
         result = value;
         return const_cast<void *>(value);
     }
-    void *fail(const char *message, std::source_location at = std::source_location::current())
+    void *fail(const char *message, Place at = Place::here())
     {
         error(message, at);
         return done(nullptr);
@@ -65,7 +74,7 @@ public:
 private:
     Record *record;
     const void *result = nullptr;
-    std::source_location where;
+    Place where;
 };
 
 // Whether `function` is the C name of the method: G_List "set-type" is g_list_set_type. Modules

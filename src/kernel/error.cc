@@ -58,9 +58,9 @@ int zolpa_error(const char *message, const char *source_file, int line, int ask)
     return result;
 }
 
-int zl::error(const char *message, std::source_location where)
+int zl::error(const char *message, Place where)
 {
-    const char *slash = strrchr(where.file_name(), '/');
-    zolpa_error(message, slash ? slash + 1 : where.file_name(), where.line(), 0);
+    const char *slash = strrchr(where.file, '/');
+    zolpa_error(message, slash ? slash + 1 : where.file, where.line, 0);
     return 0;
 }
