@@ -89,9 +89,11 @@ struct METHOD {
 typedef struct CALL_FRAME CALL_FRAME;
 struct CALL_FRAME {
     CALL_FRAME *next;   /* the older frame */
+    CALL_FRAME *above;  /* the frame that the next send takes, when there is one already */
     INSTANCE *receiver; /* NULL once the object is freed */
     METHOD *method;
     int started;
+    int pooled; /* kept when the method ends */
 };
 
 /* Every class has a variable of its own name that points to its record. */

@@ -44,10 +44,10 @@ template <class Record> class Self
 {
 public:
     explicit Self(ReceiverKind kinds, Place where = Place::here())
-        : record(static_cast<Record *>(start_method(kinds))), where(where)
+        : record(static_cast<Record *>(begin(kinds))), where(where)
     {
     }
-    ~Self() { end_method(result); }
+    ~Self() { end(); }
     Self(const Self &) = delete;
     Self &operator=(const Self &) = delete;
 
@@ -72,6 +72,28 @@ public:
     void *refuse() { return fail("", where); } // the receiver is of the wrong kind
 
 private:
+    // What start_method and end_method do, without a call in the common case: nothing is traced and
+    // the receiver has no dependency node. (A class has its first instance in that field.)
+    static void *begin(ReceiverKind kinds)
+    {
+        CALL_FRAME *frame = zolpa_stack;
+        INSTANCE *receiver = frame->receiver;
+        const void *isa = receiver ? receiver->isa : nullptr;
+        if (frame->started || g_trace || !(kinds & (isa == receiver ? on_class : on_instance)))
+            return start_method(kinds);
+        frame->started = 1;
+        return receiver;
+    }
+    void end()
+    {
+        CALL_FRAME *frame = zolpa_stack;
+        INSTANCE *receiver = frame->receiver;
+        if (g_trace || !frame->pooled || !receiver || receiver->inode)
+            end_method(result);
+        else
+            zolpa_stack = frame->next;
+    }
+
     Record *record;
     const void *result = nullptr;
     Place where;

@@ -133,6 +133,7 @@ void zl::link_declarations(CLASS *const *first_class, CLASS *const *last_class,
         if (!enter_method(declared->isa, declared->method))
             fprintf(stderr, "ZOLPA: method \"%s\" of class \"%s\" is declared twice\n",
                     declared->method->name, declared->isa->name);
+    g_flush_const_method_cache();
 }
 
 void zl::delete_class(CLASS *isa)
@@ -144,6 +145,7 @@ void zl::delete_class(CLASS *isa)
     }
     g_delete_class_addons(isa);
     while (isa->methods) remove_method(isa, isa->methods);
+    g_flush_const_method_cache();
     zolpa_stack_invalid_object(isa);
     leave_superclass(isa);
     if (isa->method_table) g_mem_free(isa->method_table, isa->method_table_size * sizeof(METHOD *));
@@ -212,6 +214,7 @@ extern "C" void *root_add_method(const char *name, ZL_CODE function)
         g_mem_free(method, sizeof *method);
         method = nullptr;
     }
+    g_flush_const_method_cache();
     return self.done(method);
 }
 ZL_METHOD(Root, "add-method", root_add_method, 0);
@@ -238,6 +241,7 @@ extern "C" void *root_delete_method(const char *name)
         return self.done(nullptr);
     }
     remove_method(self, method);
+    g_flush_const_method_cache();
     return self.done();
 }
 ZL_METHOD(Root, "delete-method", root_delete_method, 0);

@@ -1,11 +1,10 @@
-// The codes of method names: a number for every distinct name, the form in which objects store
-// names, and the cache that knows literal names by their address.
+// The codes of method names: a number for every distinct name, and the form in which objects store
+// names.
 #include <cstring>
 #include <ctime>
 #include <string>
 #include <string_view>
 #include <unordered_map>
-#include <vector>
 
 #include "kernel/method_table.hh"
 
@@ -23,12 +22,17 @@ int next_code()
     return last;
 }
 
-int registered_code(const char *name)
+struct TextHash {
+    using is_transparent = void;
+    size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
+};
+
+int registered_code(std::string_view name)
 {
-    static auto &codes = *new std::unordered_map<std::string, int>;
-    int &code = codes[name];
-    if (!code) code = next_code();
-    return code;
+    static auto &codes = *new std::unordered_map<std::string, int, TextHash, std::equal_to<>>;
+    auto known = codes.find(name);
+    if (known == codes.end()) known = codes.emplace(name, next_code()).first;
+    return known->second;
 }
 
 const char *skip_prefixes(const char *name)
@@ -38,68 +42,11 @@ const char *skip_prefixes(const char *name)
     return name + strspn(name, "~=^");
 }
 
-// Literal names by their address: a table with open addressing, at most half full.
-class LiteralCodes
-{
-public:
-    int &at(const char *literal)
-    {
-        if (2 * used >= slots.size()) grow();
-        Slot &slot = find(literal);
-        if (!slot.literal) {
-            slot.literal = literal;
-            used++;
-        }
-        return slot.code;
-    }
-    void clear()
-    {
-        slots.assign(slots.size(), Slot());
-        used = 0;
-    }
-
-private:
-    struct Slot {
-        const char *literal = nullptr;
-        int code = 0;
-    };
-    Slot &find(const char *literal)
-    {
-        size_t mask = slots.size() - 1;
-        size_t place = reinterpret_cast<size_t>(literal) * 0x9E3779B97F4A7C15u >> 40 & mask;
-        while (slots[place].literal && slots[place].literal != literal) place = (place + 1) & mask;
-        return slots[place];
-    }
-    void grow()
-    {
-        std::vector<Slot> old = std::move(slots);
-        slots.assign(old.empty() ? 4096 : 2 * old.size(), Slot());
-        for (const Slot &slot : old)
-            if (slot.literal) find(slot.literal) = slot;
-    }
-    std::vector<Slot> slots;
-    size_t used = 0;
-};
-
-LiteralCodes &literal_codes = *new LiteralCodes;
-
 } // namespace
 
 int g_get_string_mhcode(const char *name)
 {
     return zl::has_code(name) ? zl::read_code(name) : registered_code(skip_prefixes(name));
-}
-
-int g_get_mhcode(const char *literal)
-{
-    int &code = literal_codes.at(literal);
-    if (!code) code = g_get_string_mhcode(literal);
-    return code;
-}
-
-void g_flush_const_method_cache(void)
-{
-    literal_codes.clear();
 }
 
 char *g_convert_method(const char *name)

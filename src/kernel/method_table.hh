@@ -17,8 +17,6 @@ void g_method_remove_htable(METHOD *method, METHOD **table, int size);
 METHOD *g_find_method(CLASS *start, const char *name);
 void g_clear_method_cache_by_methp(METHOD *method, CLASS *isa);
 void g_clear_method_cache_by_name(const char *name, CLASS *isa);
-
-int g_get_mhcode(const char *literal);
 }
 
 namespace zl

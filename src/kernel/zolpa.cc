@@ -1,5 +1,6 @@
 // The dispatcher: finds the method that answers a message, keeps the frames of the running methods,
 // and gives every method its receiver.
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -11,7 +12,10 @@
 #include "kernel/text.hh"
 #include "zolpa/inode.h"
 
-CALL_FRAME *zolpa_stack;
+// Below the frames of all methods lies one without a method.
+static CALL_FRAME bottom_frame = {nullptr, nullptr, nullptr, nullptr, 1, 1};
+CALL_FRAME *zolpa_stack = &bottom_frame;
+
 int g_trace;
 int g_inode_trace;
 int g_const_meth_hashing = 1;
@@ -46,10 +50,8 @@ void *forwarded_send()
 
 // ---- call frames
 
-// Sends nest, so that frames come and go at one end. Beyond the pool they come from the heap.
+// Sends nest, so that frames come and go at one end. This many are kept for the next sends.
 constexpr int pool_size = 100;
-CALL_FRAME pool[pool_size];
-int pool_used;
 
 [[noreturn]] void no_frame(const METHOD *method)
 {
@@ -60,24 +62,36 @@ int pool_used;
     exit(-1);
 }
 
+CALL_FRAME *new_frame(const METHOD *method)
+{
+    static int pooled;
+    auto *frame = static_cast<CALL_FRAME *>(g_mem_alloc(sizeof(CALL_FRAME)));
+    if (!frame) no_frame(method);
+    frame->above = nullptr;
+    frame->pooled = pooled < pool_size;
+    if (frame->pooled) {
+        pooled++;
+        zolpa_stack->above = frame;
+    }
+    return frame;
+}
+
 inline void push_frame(INSTANCE *receiver, METHOD *method)
 {
-    CALL_FRAME *frame = pool_used < pool_size
-                            ? &pool[pool_used++]
-                            : static_cast<CALL_FRAME *>(g_mem_alloc(sizeof(CALL_FRAME)));
-    if (!frame) no_frame(method);
-    *frame = {zolpa_stack, receiver, method, 0};
+    CALL_FRAME *frame = zolpa_stack->above;
+    if (!frame) frame = new_frame(method);
+    frame->next = zolpa_stack;
+    frame->receiver = receiver;
+    frame->method = method;
+    frame->started = 0;
     zolpa_stack = frame;
 }
 
-inline void pop_frame()
+void pop_frame()
 {
     CALL_FRAME *frame = zolpa_stack;
     zolpa_stack = frame->next;
-    if (frame == &pool[pool_used - 1])
-        pool_used--;
-    else
-        g_mem_free(frame, sizeof *frame);
+    if (!frame->pooled) g_mem_free(frame, sizeof *frame);
 }
 
 ZL_CODE fail()
@@ -296,9 +310,27 @@ inline ZL_CODE run(const Message &message, METHOD *method, unsigned signature)
     return method->function;
 }
 
-} // namespace
+// ---- what literal names found last
 
-ZL_CODE zolpa_checked(const void *object, const char *name, int form, unsigned signature)
+// A literal name is known by its address. Most sends are answered from here.
+struct Sent {
+    const CLASS *isa;
+    const char *name;
+    METHOD *method;
+};
+constexpr size_t sent_size = 2048;
+Sent sent[sent_size];
+
+inline Sent &sent_to(const CLASS *isa, const char *name)
+{
+    size_t key =
+        reinterpret_cast<size_t>(isa) / alignof(CLASS) * 31 + reinterpret_cast<size_t>(name);
+    return sent[key % sent_size];
+}
+
+// The way of a message that is not remembered.
+[[gnu::noinline]] ZL_CODE dispatch(const void *object, const char *name, int form,
+                                   unsigned signature)
 {
     if (!started) {
         started = true;
@@ -316,11 +348,8 @@ ZL_CODE zolpa_checked(const void *object, const char *name, int form, unsigned s
         return fail();
     }
 
-    if (form == '"' && g_const_meth_hashing) {
-        message.code = g_get_mhcode(name);
-    } else if (zl::has_code(name)) {
-        message.code = zl::read_code(name);
-    }
+    bool literal = form == '"' && g_const_meth_hashing;
+    if (literal || zl::has_code(name)) message.code = g_get_string_mhcode(name);
     if (zl::has_code(name)) message.name += zl::code_length;
 
     if (message.name[0] == '@' || is_modifier(message.name[0])) {
@@ -333,7 +362,33 @@ ZL_CODE zolpa_checked(const void *object, const char *name, int form, unsigned s
         }
     }
     METHOD *method = look_up(message);
-    return method ? run(message, method, signature) : forward(message);
+    if (!method) return forward(message);
+    if (literal && message.name == name && object == receiver)
+        sent_to(message.start, name) = {message.start, name, method};
+    return run(message, method, signature);
+}
+
+} // namespace
+
+ZL_CODE zolpa_checked(const void *object, const char *name, int form, unsigned signature)
+{
+    auto *receiver = static_cast<INSTANCE *>(const_cast<void *>(object));
+    if (receiver && form == '"' && !g_trace) {
+        const Sent &known = sent_to(receiver->isa, name);
+        METHOD *method = known.method;
+        bool fits = known.isa == receiver->isa && known.name == name &&
+                    (signature == method->signature || !signature || !method->signature);
+        if (fits && object != &g_class_cast_descriptor) {
+            begin(receiver, method);
+            return method->function;
+        }
+    }
+    return dispatch(object, name, form, signature);
+}
+
+void g_flush_const_method_cache(void)
+{
+    std::fill_n(sent, sent_size, Sent());
 }
 
 ZL_CODE zolpa(const void *receiver, const char *name, int form)
