@@ -2,6 +2,7 @@
 #ifndef ZOLPA_H
 #define ZOLPA_H
 
+#include "zolpa/devices.h"
 #include "zolpa/kernel.h"
 #include "zolpa/types.h"
 

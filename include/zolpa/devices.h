@@ -1,0 +1,7 @@
+/* The graphic devices and what draws through them. */
+#ifndef ZOLPA_DEVICES_H
+#define ZOLPA_DEVICES_H
+
+#include "zolpa/graphicdev.h"
+
+#endif
