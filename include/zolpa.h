@@ -4,6 +4,8 @@
 
 #include "zolpa/devices.h"
 #include "zolpa/kernel.h"
+#include "zolpa/manager.h"
 #include "zolpa/types.h"
+#include "zolpa/widgets.h"
 
 #endif

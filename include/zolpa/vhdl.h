@@ -1,0 +1,37 @@
+/* Value handlers: each binds a widget to one variable of the client program and converts between
+ * the variable and the numbers that the widget works with. */
+#ifndef ZOLPA_VHDL_H
+#define ZOLPA_VHDL_H
+
+#include "zolpa/types.h"
+
+ZL_BEGIN_C
+
+/* The type of a bound variable. Handlers know the first four; the others name items elsewhere. */
+enum { dfInt, dfFloat, dfDouble, dfString, dfGroup, dfRegexp };
+
+typedef struct VHDL {
+    void *value; /* the variable, or NULL */
+    int declaration_format;
+    char *conversion_format; /* how a number is written into a text variable */
+} VHDL;
+
+VHDL *g_vhdl_new(void *variable, int declaration_format);
+void g_vhdl_free(VHDL *handler);
+void *g_vhdl_get_value_pointer(const VHDL *handler);
+int g_vhdl_get_declaration_format(const VHDL *handler);
+char *g_vhdl_set_conversion_format(VHDL *handler, const char *format);
+
+double g_vhdl_get_double(const VHDL *handler);
+float g_vhdl_get_float(const VHDL *handler);
+int g_vhdl_get_int(const VHDL *handler);
+
+/* Answer what the variable holds afterwards. */
+double g_vhdl_set_double(VHDL *handler, double value);
+float g_vhdl_set_float(VHDL *handler, float value);
+int g_vhdl_set_int(VHDL *handler, int value);
+double g_vhdl_add_double(VHDL *handler, double step);
+int g_vhdl_set_value(VHDL *handler, const void *value);
+
+ZL_END_C
+#endif

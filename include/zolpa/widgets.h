@@ -1,0 +1,8 @@
+/* The widgets of the control window. */
+#ifndef ZOLPA_WIDGETS_H
+#define ZOLPA_WIDGETS_H
+
+#include "zolpa/button.h"
+#include "zolpa/vhdl.h"
+
+#endif
