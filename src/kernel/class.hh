@@ -147,27 +147,27 @@ void link_declarations(CLASS *const *first_class, CLASS *const *last_class,
         zl::class_record(&Class##_record, #Class, &Superclass##_record, sizeof(Record));           \
     CLASS *Class = &Class##_record;                                                                \
     }                                                                                              \
-    [[gnu::section("zl_classes"), gnu::used]] static CLASS *const Class##_declaration =            \
+    [[gnu::section("zl_classes"), gnu::used]] static CLASS *const declaration_of_##Class =         \
         &Class##_record
 
 // flags: METHOD_OUTDATES and METHOD_UPDATES, or 0.
 #define ZL_METHOD(Class, method_name, c_function, method_flags)                                    \
     static_assert(zl::follows_naming_rule(#Class, method_name, #c_function),                       \
                   #c_function " is not the C name of " #Class " " method_name);                    \
-    static METHOD c_function##_method = {nullptr,                                                  \
-                                         nullptr,                                                  \
-                                         0,                                                        \
-                                         method_name,                                              \
-                                         &Class##_record,                                          \
-                                         reinterpret_cast<ZL_CODE>(c_function),                    \
-                                         sizeof method_name - 1,                                   \
-                                         METHOD_STATIC | (method_flags),                           \
-                                         0,                                                        \
-                                         zl::signature_of(c_function),                             \
-                                         nullptr};                                                 \
+    static METHOD method_of_##c_function = {nullptr,                                               \
+                                            nullptr,                                               \
+                                            0,                                                     \
+                                            method_name,                                           \
+                                            &Class##_record,                                       \
+                                            reinterpret_cast<ZL_CODE>(c_function),                 \
+                                            sizeof method_name - 1,                                \
+                                            METHOD_STATIC | (method_flags),                        \
+                                            0,                                                     \
+                                            zl::signature_of(c_function),                          \
+                                            nullptr};                                              \
     [[gnu::section("zl_methods"),                                                                  \
-      gnu::used]] static const zl::MethodDeclaration c_function##_declaration = {                  \
-        &c_function##_method, &Class##_record}
+      gnu::used]] static const zl::MethodDeclaration declaration_of_##c_function = {               \
+        &method_of_##c_function, &Class##_record}
 
 } // namespace zl
 
