@@ -8,5 +8,6 @@
 #include "zolpa/list.h"
 #include "zolpa/memory.h"
 #include "zolpa/object.h"
+#include "zolpa/textdev.h"
 
 #endif

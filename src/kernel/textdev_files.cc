@@ -1,0 +1,127 @@
+// InputFile, OutputFile and InOutFile: text devices that open the file they are named after.
+#include <cstring>
+
+#include "kernel/class.hh"
+#include "kernel/text.hh"
+#include "zolpa/textdev.h"
+
+using namespace zl;
+
+ZL_CLASS(InputFile, TextDevice, TEXTDEVICE);
+ZL_CLASS(OutputFile, TextDevice, TEXTDEVICE);
+ZL_CLASS(InOutFile, TextDevice, TEXTDEVICE);
+
+namespace
+{
+
+// What the disk does not take shows when the file is closed.
+void release(TEXTDEVICE *device)
+{
+    if (device->file && fclose(device->file) != 0)
+        error(format("Cannot write all data to file \"%s\"", device->name).c_str());
+    device->file = nullptr;
+    if (standard_text_device == device) standard_text_device = nullptr;
+    if (standard_error_device == device) standard_error_device = nullptr;
+}
+
+FILE *open_for_both(const char *path)
+{
+    if (!path) return nullptr;
+    if (FILE *file = fopen(path, "r+")) {
+        printf("%s opened for r/w\n", path);
+        return file;
+    }
+    if (FILE *file = fopen(path, "r")) {
+        printf("%s opened readonly\n", path);
+        return file;
+    }
+    FILE *file = fopen(path, "w+");
+    if (file) printf("%s created for r/w\n", path);
+    return file;
+}
+
+bool is_terminal(const char *name)
+{
+    return name && (strcmp(name, "StandardInOut") == 0 || strcmp(name, "StandardError") == 0);
+}
+
+} // namespace
+
+extern "C" void *inputfile_new_instance(const char *path)
+{
+    Self<CLASS> self(on_class);
+    if (!self) return self.refuse();
+    FILE *file = path ? fopen(path, "r") : nullptr;
+    if (!file) return self.fail("Cannot open file for read");
+    TEXTDEVICE *device = send(self, "^new-instance", path);
+    if (!device) {
+        fclose(file);
+        return self.done(nullptr);
+    }
+    device->file = file;
+    device->mode = TEXTDEVICE_READABLE;
+    return self.done(textdevice_set_in(textdevice_set_seek(device)));
+}
+ZL_METHOD(InputFile, "new-instance", inputfile_new_instance, 0);
+
+extern "C" void *inputfile_free()
+{
+    Self<TEXTDEVICE> self(on_instance);
+    if (!self) return self.refuse();
+    release(self);
+    return self.done(send(self, "^free"));
+}
+ZL_METHOD(InputFile, "free", inputfile_free, 0);
+
+extern "C" void *outputfile_new_instance(const char *path)
+{
+    Self<CLASS> self(on_class);
+    if (!self) return self.refuse();
+    FILE *file = path ? fopen(path, "w") : nullptr;
+    if (!file) return self.fail("Cannot open file for write");
+    TEXTDEVICE *device = send(self, "^new-instance", path);
+    if (!device) {
+        fclose(file);
+        return self.done(nullptr);
+    }
+    device->file = file;
+    device->mode = TEXTDEVICE_WRITABLE;
+    return self.done(textdevice_set_out(textdevice_set_seek(device)));
+}
+ZL_METHOD(OutputFile, "new-instance", outputfile_new_instance, 0);
+
+extern "C" void *outputfile_free()
+{
+    Self<TEXTDEVICE> self(on_instance);
+    if (!self) return self.refuse();
+    release(self);
+    return self.done(send(self, "^free"));
+}
+ZL_METHOD(OutputFile, "free", outputfile_free, 0);
+
+// Without a terminal the terminal's devices have no file, and their operations fail.
+extern "C" void *inoutfile_new_instance(const char *path)
+{
+    Self<CLASS> self(on_class);
+    if (!self) return self.refuse();
+    FILE *file = is_terminal(path) ? fopen("/dev/tty", "r+") : open_for_both(path);
+    if (!file && !is_terminal(path)) return self.fail("Cannot open file at all");
+    TEXTDEVICE *device = send(self, "^new-instance", path);
+    if (!device) {
+        if (file) fclose(file);
+        return self.done(nullptr);
+    }
+    device->file = file;
+    device->mode = TEXTDEVICE_READABLE | TEXTDEVICE_WRITABLE;
+    return self.done(textdevice_set_in(textdevice_set_out(textdevice_set_seek(device))));
+}
+ZL_METHOD(InOutFile, "new-instance", inoutfile_new_instance, 0);
+
+extern "C" void *inoutfile_free()
+{
+    Self<TEXTDEVICE> self(on_instance);
+    if (!self) return self.refuse();
+    release(self);
+    return self.done(send(self, "^free"));
+}
+ZL_METHOD(InOutFile, "free", inoutfile_free, 0);
