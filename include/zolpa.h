@@ -5,6 +5,7 @@
 #include "zolpa/devices.h"
 #include "zolpa/kernel.h"
 #include "zolpa/manager.h"
+#include "zolpa/math.h"
 #include "zolpa/types.h"
 #include "zolpa/widgets.h"
 

@@ -10,6 +10,12 @@
 #    define ZL_END_C
 #endif
 
+/* Marks small functions that callers see whole. src/math/exported.cc gives it another value, to
+ * export them as well. */
+#ifndef ZL_INLINE
+#    define ZL_INLINE inline
+#endif
+
 /* Vectors and index tuples are arrays: they are passed by address and never copied by '='. */
 typedef double VEC2[2];
 typedef double VEC3[3];
