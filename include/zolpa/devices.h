@@ -3,5 +3,6 @@
 #define ZOLPA_DEVICES_H
 
 #include "zolpa/graphicdev.h"
+#include "zolpa/texture.h"
 
 #endif
