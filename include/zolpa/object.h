@@ -93,7 +93,8 @@ struct CALL_FRAME {
     INSTANCE *receiver; /* NULL once the object is freed */
     METHOD *method;
     int started;
-    int pooled; /* kept when the method ends */
+    int update_failed; /* the receiver could not be brought up to date before the call */
+    int pooled;        /* kept when the method ends */
 };
 
 /* Every class has a variable of its own name that points to its record. */

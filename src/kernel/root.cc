@@ -1,11 +1,11 @@
 // Root, the superclass of all: how instances are made, counted, copied, renamed and freed.
-#include <climits>
 #include <cstdio>
 #include <cstring>
 #include <string>
 
 #include "kernel/class.hh"
 #include "kernel/class_tree.hh"
+#include "kernel/free_hook.hh"
 #include "kernel/text.hh"
 #include "zolpa/inode.h"
 
@@ -18,9 +18,6 @@ CLASS *Root = &Root_record;
 
 namespace
 {
-
-// While an object is being freed its reference count holds this mark.
-constexpr int deletion_mark = INT_MIN / 2;
 
 // The innermost "delete" in progress. Deletions nest, since objects free their parts.
 struct Deletion {
@@ -46,6 +43,7 @@ bool unlink(INSTANCE *object)
 
 void free_instance(INSTANCE *object)
 {
+    tell_watchers(object); // those that came during the "free" methods
     if (object->inode) send(object, "delete-inode");
     zolpa_stack_invalid_object(object);
     if (!unlink(object)) return;
@@ -66,6 +64,7 @@ void delete_instance(INSTANCE *object)
     Deletion *outer = g_delete_data;
     g_delete_data = &deletion;
     object->refcount = deletion_mark;
+    tell_watchers(object);
     Reply result = send(object, "free");
     g_delete_data = outer;
     if (result) error("DELETE: \"free\" did not return NULL");

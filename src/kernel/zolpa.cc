@@ -7,13 +7,14 @@
 #include <string_view>
 
 #include "kernel/class.hh"
+#include "kernel/free_hook.hh"
 #include "kernel/method_table.hh"
 #include "kernel/startup.hh"
 #include "kernel/text.hh"
 #include "zolpa/inode.h"
 
 // Below the frames of all methods lies one without a method.
-static CALL_FRAME bottom_frame = {nullptr, nullptr, nullptr, nullptr, 1, 1};
+static CALL_FRAME bottom_frame = {nullptr, nullptr, nullptr, nullptr, 1, 0, 1};
 CALL_FRAME *zolpa_stack = &bottom_frame;
 
 int g_trace;
@@ -84,6 +85,7 @@ inline void push_frame(INSTANCE *receiver, METHOD *method)
     frame->receiver = receiver;
     frame->method = method;
     frame->started = 0;
+    frame->update_failed = 0;
     zolpa_stack = frame;
 }
 
@@ -246,10 +248,12 @@ void trace_inode(const char *format, const INSTANCE *receiver, const METHOD *met
 void update_receiver(INSTANCE *receiver, const METHOD *method)
 {
     if (receiver->inode->flags & (INODE_UP_TO_DATE | INODE_UPDATING)) return;
+    if (receiver->refcount == zl::deletion_mark) return; // parts of it may be gone
     if (!(receiver->isa->flags & CLASS_INODE_UNTRACED))
         trace_inode("zolpa: update %s \"%s\" before %s \"%s\"\n", receiver, method);
-    if (!g_do_update_instance(receiver))
-        trace_inode("zolpa: update of %s \"%s\" before %s \"%s\" FAILED\n", receiver, method);
+    if (g_do_update_instance(receiver)) return;
+    zolpa_stack->update_failed = 1;
+    trace_inode("zolpa: update of %s \"%s\" before %s \"%s\" FAILED\n", receiver, method);
 }
 
 bool is_class(const INSTANCE *object)
@@ -423,6 +427,7 @@ void *start_method(int kinds)
     }
     frame->started = 1;
     INSTANCE *receiver = frame->receiver;
+    if (!receiver) return nullptr; // freed while the arguments were computed
     bool on_class = is_class(receiver);
     if (!(kinds & (on_class ? zl::on_class : zl::on_instance))) {
         const char *kind = kinds & zl::on_class ? "a CLASS" : "an INSTANCE";
@@ -438,8 +443,9 @@ void *start_method(int kinds)
     return receiver;
 }
 
-static void outdate_dependents(INSTANCE *receiver, const METHOD *method)
+static void outdate_dependents(INSTANCE *receiver, const CALL_FRAME *frame)
 {
+    const METHOD *method = frame->method;
     INODE *inode = receiver->inode;
     if (method->flags & METHOD_OUTDATES) {
         bool changes = (inode->flags & (INODE_UP_TO_DATE | INODE_UPDATING)) == INODE_UP_TO_DATE;
@@ -448,8 +454,9 @@ static void outdate_dependents(INSTANCE *receiver, const METHOD *method)
         if (!g_do_outdate_instance(receiver))
             trace_inode("zolpa: outdate of %s \"%s\" after %s \"%s\" FAILED\n", receiver, method);
     }
-    if (method->flags & METHOD_UPDATES && !(inode->flags & (INODE_UPDATING | INODE_DELETING)))
-        inode->flags |= INODE_UP_TO_DATE;
+    // After a failed update the object stays out of date, so that the next send tries again.
+    bool is_whole = !(inode->flags & (INODE_UPDATING | INODE_DELETING)) && !frame->update_failed;
+    if (method->flags & METHOD_UPDATES && is_whole) inode->flags |= INODE_UP_TO_DATE;
 }
 
 void end_method(const void *result)
@@ -462,8 +469,7 @@ void end_method(const void *result)
     }
     if (!frame->started)
         fprintf(stderr, "ERROR! START_METHOD called less than once.\n%s", active());
-    if (receiver && !is_class(receiver) && receiver->inode)
-        outdate_dependents(receiver, frame->method);
+    if (receiver && !is_class(receiver) && receiver->inode) outdate_dependents(receiver, frame);
     pop_frame();
 }
 

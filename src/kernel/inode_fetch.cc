@@ -1,0 +1,218 @@
+// The messages by which an object asks for its ingredients, and what it may ask about its ports.
+#include <cstdio>
+
+#include "kernel/class.hh"
+#include "kernel/inode.hh"
+
+using namespace zl;
+
+namespace
+{
+
+bool is_multi(const PORT *port)
+{
+    return port->flags & PORT_MULTI;
+}
+
+bool is_outdated(const INSTANCE *object)
+{
+    return object->inode && !(object->inode->flags & (INODE_UP_TO_DATE | INODE_UPDATING));
+}
+
+// The object at the other side of an ingredient's end, brought up to date; NULL when that fails.
+INSTANCE *fetch(PORT_END *end)
+{
+    INSTANCE *object = owner_of(end->peer);
+    if (is_outdated(object)) {
+        fprintf(stderr, "\tupdate instance \"%s\" (%s)\n", object->name, object->isa->name);
+        if (!g_do_update_instance(object)) return nullptr;
+    }
+    end->flags |= PORT_CURRENT;
+    return object;
+}
+
+// Answers "get-first-ingr" and "get-next-ingr".
+void *fetch_from_multi(const char *name, void *step(G_LIST *), const char *single_port,
+                       const char *failed)
+{
+    Self<INSTANCE> self(on_instance);
+    if (!self) return self.refuse();
+    PORT *port = find_port(self, &INODE::ingredients, name);
+    if (!port) return self.done(nullptr);
+    if (!is_multi(port)) {
+        fprintf(stderr, "%s: called on singleport\n", single_port);
+        return self.done(nullptr);
+    }
+    void *end = port->flags & psDisabled ? nullptr : step(port->connections);
+    if (!end) return self.done(nullptr);
+    INSTANCE *object = fetch(as_end(end));
+    if (!object) return self.fail(failed);
+    summarise(port);
+    return self.done(object);
+}
+
+// Answers "first-outdated-ingr" and "next-outdated-ingr". The list's position stays at the
+// connection found, where the next search goes on.
+void *find_outdated(const char *name, void *step(G_LIST *), const char *single_port)
+{
+    Self<INSTANCE> self(on_instance);
+    if (!self) return self.refuse();
+    PORT *port = find_port(self, &INODE::ingredients, name);
+    if (!port) return self.done(nullptr);
+    if (!is_multi(port)) {
+        fprintf(stderr, "%s: called on singleport\n", single_port);
+        return self.done(nullptr);
+    }
+    void *end = step(port->connections);
+    while (end && as_end(end)->flags & PORT_CURRENT) end = g_list_next(port->connections);
+    return self.done(end ? owner_of(as_end(end)->peer) : nullptr);
+}
+
+// Answers the questions that report a missing port.
+void *ask_port(Side side, const char *name, bool question(PORT *), const char *missing)
+{
+    Self<INSTANCE> self(on_instance);
+    if (!self) return self.refuse();
+    ensure_inode(self);
+    PORT *port = find_port(self, side, name);
+    if (!port) return self.fail(missing);
+    return question(port) ? self.done() : self.done(nullptr);
+}
+
+bool is_connected(PORT *port)
+{
+    return first_end(port) != nullptr;
+}
+
+bool is_multi_port(PORT *port)
+{
+    return is_multi(port);
+}
+
+} // namespace
+
+// ---- ingredients
+
+extern "C" void *root_get_ingr(const char *name)
+{
+    Self<INSTANCE> self(on_instance);
+    if (!self) return self.refuse();
+    PORT *port = find_port(self, &INODE::ingredients, name);
+    if (port && is_multi(port)) {
+        fprintf(stderr, "root_get_ingr: called on multiport\n");
+        return self.done(nullptr);
+    }
+    if (!port || !port->peer || port->flags & psDisabled) return self.done(nullptr);
+    INSTANCE *object = fetch(as_end(port));
+    if (!object) return self.fail("get-ingr: update on instance failed");
+    return self.done(object);
+}
+ZL_METHOD(Root, "get-ingr", root_get_ingr, 0);
+
+extern "C" void *root_get_first_ingr(const char *name)
+{
+    return fetch_from_multi(name, g_list_first, "root_get_first_ingr",
+                            "get-first-ingr: update on instance failed");
+}
+ZL_METHOD(Root, "get-first-ingr", root_get_first_ingr, 0);
+
+extern "C" void *root_get_next_ingr(const char *name)
+{
+    return fetch_from_multi(name, g_list_next, "root_get_next_ingr",
+                            "get-next-ingr: update on instance failed");
+}
+ZL_METHOD(Root, "get-next-ingr", root_get_next_ingr, 0);
+
+extern "C" void *root_update_all()
+{
+    Self<INSTANCE> self(on_instance);
+    if (!self) return self.refuse();
+    if (!self->inode) return self.done();
+    for (PORT *port : entries<PORT>(self->inode->ingredients)) {
+        if (port->flags & PORT_CURRENT) continue;
+        for_each_end(port, [](PORT_END *end) {
+            if (!end->peer) return;
+            INSTANCE *object = owner_of(end->peer);
+            if (is_outdated(object)) g_do_update_instance(object);
+            end->flags |= PORT_CURRENT;
+        });
+        port->flags |= PORT_CURRENT;
+    }
+    return self.done();
+}
+ZL_METHOD(Root, "update-all", root_update_all, 0);
+
+// ---- what is out of date
+
+extern "C" void *root_is_outdated()
+{
+    Self<INSTANCE> self(on_instance);
+    if (!self) return self.refuse();
+    if (!ensure_inode(self)) return self.done(nullptr);
+    return self->inode->flags & INODE_UP_TO_DATE ? self.done(nullptr) : self.done();
+}
+ZL_METHOD(Root, "is-outdated", root_is_outdated, 0);
+
+extern "C" void *root_ingr_is_outdated(const char *name)
+{
+    Self<INSTANCE> self(on_instance);
+    if (!self) return self.refuse();
+    ensure_inode(self);
+    PORT *port = find_port(self, &INODE::ingredients, name);
+    if (!port || is_multi(port))
+        return self.fail("Root ingr-is-outdated: no single port for given id available.");
+    if (port->flags & PORT_CURRENT || !port->peer) return self.done(nullptr);
+    return self.done(owner_of(port->peer));
+}
+ZL_METHOD(Root, "ingr-is-outdated", root_ingr_is_outdated, 0);
+
+extern "C" void *root_first_outdated_ingr(const char *name)
+{
+    return find_outdated(name, g_list_first, "root_first_outdated_ingr");
+}
+ZL_METHOD(Root, "first-outdated-ingr", root_first_outdated_ingr, 0);
+
+extern "C" void *root_next_outdated_ingr(const char *name)
+{
+    return find_outdated(name, g_list_next, "root_next_outdated_ingr");
+}
+ZL_METHOD(Root, "next-outdated-ingr", root_next_outdated_ingr, 0);
+
+// ---- what a port is like
+
+extern "C" void *root_has_ingr(const char *name)
+{
+    Self<INSTANCE> self(on_instance);
+    if (!self) return self.refuse();
+    PORT *port = find_port(self, &INODE::ingredients, name);
+    return port && !is_multi(port) && port->peer ? self.done() : self.done(nullptr);
+}
+ZL_METHOD(Root, "has-ingr", root_has_ingr, 0);
+
+extern "C" void *root_ingr_is_connected(const char *name)
+{
+    return ask_port(&INODE::ingredients, name, is_connected,
+                    "Root ingr-is-connect: port no present.");
+}
+ZL_METHOD(Root, "ingr-is-connected", root_ingr_is_connected, 0);
+
+extern "C" void *root_dep_is_connected(const char *name)
+{
+    return ask_port(&INODE::dependents, name, is_connected,
+                    "Root dep-is-connected: port no present.");
+}
+ZL_METHOD(Root, "dep-is-connected", root_dep_is_connected, 0);
+
+extern "C" void *root_ingr_is_multiingr(const char *name)
+{
+    return ask_port(&INODE::ingredients, name, is_multi_port,
+                    "Root ingr-is-mutliingr: port no present.");
+}
+ZL_METHOD(Root, "ingr-is-multiingr", root_ingr_is_multiingr, 0);
+
+extern "C" void *root_dep_is_multidep(const char *name)
+{
+    return ask_port(&INODE::dependents, name, is_multi_port,
+                    "Root dep-is-multidep: port not present.");
+}
+ZL_METHOD(Root, "dep-is-multidep", root_dep_is_multidep, 0);
