@@ -8,6 +8,7 @@
 #include "zolpa/list.h"
 #include "zolpa/memory.h"
 #include "zolpa/object.h"
+#include "zolpa/rcdev.h"
 #include "zolpa/textdev.h"
 
 #endif
