@@ -12,11 +12,6 @@
 
 ZL_BEGIN_C
 
-/* The library itself keeps a copy of each inline function, for those who call it by address. */
-#ifndef ZL_COMPLEX_INLINE
-#    define ZL_COMPLEX_INLINE inline
-#endif
-
 extern const COMPLEX g_CZERO; /* 0 */
 extern const COMPLEX g_CE;    /* 1 */
 extern const COMPLEX g_CNE;   /* -1 */
@@ -32,7 +27,7 @@ void zl_complex_failure(const char *message, const char *source_file, int line);
 
 /* ---- parts and simple arithmetic; an r in a name marks a real second operand */
 
-ZL_COMPLEX_INLINE COMPLEX g_cmplx(double re, double im)
+ZL_INLINE COMPLEX g_cmplx(double re, double im)
 {
     COMPLEX z;
     z.re = re;
@@ -40,86 +35,86 @@ ZL_COMPLEX_INLINE COMPLEX g_cmplx(double re, double im)
     return z;
 }
 
-ZL_COMPLEX_INLINE double g_creal(COMPLEX z)
+ZL_INLINE double g_creal(COMPLEX z)
 {
     return z.re;
 }
-ZL_COMPLEX_INLINE double g_cimag(COMPLEX z)
+ZL_INLINE double g_cimag(COMPLEX z)
 {
     return z.im;
 }
-ZL_COMPLEX_INLINE double g_cnorm(COMPLEX z)
+ZL_INLINE double g_cnorm(COMPLEX z)
 {
     return sqrt(z.re * z.re + z.im * z.im);
 }
-ZL_COMPLEX_INLINE COMPLEX g_cconj(COMPLEX z)
+ZL_INLINE COMPLEX g_cconj(COMPLEX z)
 {
     return g_cmplx(z.re, -z.im);
 }
-ZL_COMPLEX_INLINE COMPLEX g_cneg(COMPLEX z)
+ZL_INLINE COMPLEX g_cneg(COMPLEX z)
 {
     return g_cmplx(-z.re, -z.im);
 }
 
-ZL_COMPLEX_INLINE COMPLEX g_cadd(COMPLEX a, COMPLEX b)
+ZL_INLINE COMPLEX g_cadd(COMPLEX a, COMPLEX b)
 {
     return g_cmplx(a.re + b.re, a.im + b.im);
 }
-ZL_COMPLEX_INLINE COMPLEX g_csub(COMPLEX a, COMPLEX b)
+ZL_INLINE COMPLEX g_csub(COMPLEX a, COMPLEX b)
 {
     return g_cmplx(a.re - b.re, a.im - b.im);
 }
-ZL_COMPLEX_INLINE COMPLEX g_cradd(COMPLEX z, double r)
+ZL_INLINE COMPLEX g_cradd(COMPLEX z, double r)
 {
     return g_cmplx(z.re + r, z.im);
 }
-ZL_COMPLEX_INLINE COMPLEX g_crsub(COMPLEX z, double r)
+ZL_INLINE COMPLEX g_crsub(COMPLEX z, double r)
 {
     return g_cmplx(z.re - r, z.im);
 }
-ZL_COMPLEX_INLINE COMPLEX g_crmul(COMPLEX z, double r)
+ZL_INLINE COMPLEX g_crmul(COMPLEX z, double r)
 {
     return g_cmplx(z.re * r, z.im * r);
 }
 
-ZL_COMPLEX_INLINE COMPLEX g_cmul(COMPLEX a, COMPLEX b)
+ZL_INLINE COMPLEX g_cmul(COMPLEX a, COMPLEX b)
 {
     return g_cmplx(a.re * b.re - a.im * b.im, a.re * b.im + a.im * b.re);
 }
 
-ZL_COMPLEX_INLINE COMPLEX g_csquare(COMPLEX z)
+ZL_INLINE COMPLEX g_csquare(COMPLEX z)
 {
     return g_cmplx(z.re * z.re - z.im * z.im, 2 * z.re * z.im);
 }
 
-ZL_COMPLEX_INLINE COMPLEX g_ccube(COMPLEX z)
+ZL_INLINE COMPLEX g_ccube(COMPLEX z)
 {
     double re2 = z.re * z.re, im2 = z.im * z.im;
     return g_cmplx(z.re * (re2 - 3 * im2), z.im * (3 * re2 - im2));
 }
 
 /* The Hermitian product a conj(b). */
-ZL_COMPLEX_INLINE COMPLEX g_cskp(COMPLEX a, COMPLEX b)
+ZL_INLINE COMPLEX g_cskp(COMPLEX a, COMPLEX b)
 {
     return g_cmplx(a.re * b.re + a.im * b.im, a.im * b.re - a.re * b.im);
 }
 
 /* ---- division */
 
-ZL_COMPLEX_INLINE COMPLEX g_crdiv(COMPLEX z, double r)
+ZL_INLINE COMPLEX g_crdiv(COMPLEX z, double r)
 {
     if (r == 0) zl_complex_failure("crdiv: division by zero!\n", "complex.h", __LINE__);
     return g_cmplx(z.re / r, z.im / r);
 }
 
-ZL_COMPLEX_INLINE COMPLEX g_cdiv(COMPLEX a, COMPLEX b)
+ZL_INLINE COMPLEX g_cdiv(COMPLEX a, COMPLEX b)
 {
     double norm2 = b.re * b.re + b.im * b.im;
     if (norm2 == 0) zl_complex_failure("cdiv: division by zero!\n", "complex.h", __LINE__);
     return g_cmplx((a.re * b.re + a.im * b.im) / norm2, (a.im * b.re - a.re * b.im) / norm2);
 }
 
-ZL_COMPLEX_INLINE COMPLEX g_cinv(COMPLEX z)
+ZL_INLINE COMPLEX g_cinv(COMPLEX z)
 {
     double norm2 = z.re * z.re + z.im * z.im;
     if (norm2 == 0) zl_complex_failure("cinv: division by zero!\n", "complex.h", __LINE__);

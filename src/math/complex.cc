@@ -1,5 +1,4 @@
 // Complex numbers: powers, roots, exponential and trigonometric functions.
-#define ZL_COMPLEX_INLINE inline __attribute__((used))
 #include "zolpa/complex.h"
 
 #include <cmath>
