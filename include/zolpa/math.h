@@ -17,6 +17,7 @@
 
 #include "zolpa/complex.h"
 #include "zolpa/formula.h"
+#include "zolpa/geometries.h"
 #include "zolpa/matrices.h"
 #include "zolpa/minimise.h"
 #include "zolpa/numbers.h"

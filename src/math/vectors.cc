@@ -6,7 +6,9 @@
 #include <numbers>
 
 #include "kernel/class.hh"
-#include "zolpa/vectors.h"
+#include "math/vectors.hh"
+
+using namespace zl;
 
 namespace
 {
@@ -45,19 +47,6 @@ int scale_vec4(VEC4 v, double len, const char *function)
     if (squared_length < EPS && !report_short_vector(function, squared_length)) return 0;
     scale<4>(v, len, std::sqrt(squared_length));
     return 1;
-}
-
-template <class Vector> void subtract(VEC3 out, const Vector &a, const Vector &b)
-{
-    for (int i = 0; i < 3; i++) out[i] = static_cast<double>(a[i]) - b[i];
-}
-
-void cross(VEC3 out, const VEC3 a, const VEC3 b)
-{
-    double x = a[1] * b[2] - a[2] * b[1], y = a[2] * b[0] - a[0] * b[2];
-    out[2] = a[0] * b[1] - a[1] * b[0];
-    out[0] = x;
-    out[1] = y;
 }
 
 void set(VEC3 v, double x, double y, double z)
@@ -195,7 +184,7 @@ double g_vec3_ctg(const VEC3 a, const VEC3 b)
         return parallel;
     }
     double cotangent = g_vec3_skp(a, b) / length;
-    if (std::abs(cotangent) >= largest) zl::error("g_vec3_ctg: out of range");
+    if (std::abs(cotangent) >= largest) error("g_vec3_ctg: out of range");
     return cotangent;
 }
 

@@ -4,24 +4,14 @@
 #include <gtest/gtest.h>
 #include <numbers>
 #include <random>
-#include <string>
 
+#include "math/printed.hh"
 #include "zolpa.h"
 
 using std::numbers::pi;
 
 namespace
 {
-
-// What a call prints on one of the streams.
-template <class Call> std::string printed(int stream, Call call)
-{
-    using namespace testing::internal;
-    stream == 1 ? CaptureStdout() : CaptureStderr();
-    call();
-    fflush(nullptr);
-    return stream == 1 ? GetCapturedStdout() : GetCapturedStderr();
-}
 
 void expect_vec3(const VEC3 v, double x, double y, double z)
 {
