@@ -3,6 +3,8 @@
 #define ZOLPA_DEVICES_H
 
 #include "zolpa/graphicdev.h"
+#include "zolpa/picking.h"
+#include "zolpa/solids.h"
 #include "zolpa/texture.h"
 
 #endif

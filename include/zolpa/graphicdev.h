@@ -260,9 +260,16 @@ void graphicdevice_define_stddev(GRAPHICDEVICE *dev, void (*unset)(GRAPHICDEVICE
 /* The standard device without sending a message; NULL when there is none. */
 GRAPHICDEVICE *g_graphicdevice_internal_get_current(void);
 
-/* The matrix of an elementary transformation (G_TRANSFORM_ROTATE and above), with its data. The axis
- * of a rotation has length 1, the angle is in radians. Other modes leave `out` as it is. */
+/* The matrix of an elementary transformation (G_TRANSFORM_ROTATE and above), with its data. The
+ * axis of a rotation has length 1, the angle is in radians. Other modes leave `out` as it is. */
 void g_build_transform_matrix(int mode, MATRIX44 out, const double *args);
+
+/* The class and the name of the device that is made when there is no standard device: the first of
+ * GraphicOgl and GraphicX11 that supports the display; NULL when none does. */
+void g_default_graphicdevice(CLASS **isa, const char **name);
+
+/* Name of the environment variable that names the X display for graphics. */
+extern const char *const g_output_envar;
 
 /* The value of g_time when a display last called user_break: it is asked once per second. */
 extern int g_user_break_last_time;
