@@ -9,6 +9,7 @@ configure_file(cmake/zl.pc.in zl.pc @ONLY)
 install(FILES ${CMAKE_BINARY_DIR}/zl.pc DESTINATION ${CMAKE_INSTALL_LIBDIR}/pkgconfig)
 
 set(package ${CMAKE_INSTALL_LIBDIR}/cmake/zl)
-install(EXPORT zl-targets NAMESPACE zl:: FILE zl-config.cmake DESTINATION ${package})
+install(EXPORT zl-targets NAMESPACE zl:: DESTINATION ${package})
+install(FILES cmake/zl-config.cmake DESTINATION ${package})
 write_basic_package_version_file(zl-config-version.cmake COMPATIBILITY SameMajorVersion)
 install(FILES ${CMAKE_BINARY_DIR}/zl-config-version.cmake DESTINATION ${package})

@@ -8,7 +8,9 @@
 #include "zolpa/list.h"
 #include "zolpa/memory.h"
 #include "zolpa/object.h"
+#include "zolpa/packed_file.h"
 #include "zolpa/rcdev.h"
 #include "zolpa/textdev.h"
+#include "zolpa/xdr.h"
 
 #endif

@@ -6,6 +6,7 @@
 #include "kernel/class.hh"
 #include "kernel/class_tree.hh"
 #include "kernel/free_hook.hh"
+#include "kernel/object_file.hh"
 #include "kernel/text.hh"
 #include "zolpa/inode.h"
 
@@ -46,6 +47,7 @@ void free_instance(INSTANCE *object)
     tell_watchers(object); // those that came during the "free" methods
     if (object->inode) send(object, "delete-inode");
     zolpa_stack_invalid_object(object);
+    zl::xdr::forget_object(object);
     if (!unlink(object)) return;
     g_strfree(object->name);
     g_mem_free(object, object->isa->instance_size);

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "kernel/class.hh"
+#include "zolpa/packed_file.h"
 
 void init_zolpa()
 {

@@ -5,7 +5,6 @@
 extern "C" {
 void init_zolpa();
 
-void g_launch_pipe_server();
 void g_insert_addons();
 int g_insert_projects();
 void g_scan_libs();
