@@ -147,50 +147,46 @@ double integer_power(double x, int exponent)
 double fn_eval(T_FUN *self, const double *values)
 {
     if (!self || !self->code) return zl::error("t_fun_evaluate: function code missing");
-    // The top of the stack is kept apart; the values below it lie in front of `rest`.
+    // The top of the stack is kept apart; the values below it begin at `rest`.
     double top = 0, *rest = self->stack + self->stack_size;
+    auto push = [&](double value) {
+        *--rest = top;
+        top = value;
+    };
     for (const T_FUN_INSTRUCTION *next = self->code;; next++) {
         int operand = next->operand;
-        auto push = [&](double value) {
-            *--rest = top;
-            top = value;
-        };
-        switch (next->operation) {
-        case T_FUN_END:
-            return top;
-        case T_FUN_NEGATE:
-            top = -top;
+        // The numbers of the operations leave gaps: by their upper byte they form a dense table.
+        switch (next->operation >> 8) {
+        case 0:
+            if (next->operation == T_FUN_END) return top;
+            top = next->operation == T_FUN_NEGATE       ? -top
+                  : next->operation == T_FUN_RECIPROCAL ? 1 / top
+                                                        : std::pow(*rest++, top);
             break;
-        case T_FUN_RECIPROCAL:
-            top = 1 / top;
-            break;
-        case T_FUN_POWER:
-            top = std::pow(*rest++, top);
-            break;
-        case T_FUN_SUM:
+        case T_FUN_SUM >> 8:
             do top += *rest++;
             while (--operand > 0);
             break;
-        case T_FUN_PRODUCT:
+        case T_FUN_PRODUCT >> 8:
             do top *= *rest++;
             while (--operand > 0);
             break;
-        case T_FUN_INTEGER:
+        case T_FUN_INTEGER >> 8:
             push(operand);
             break;
-        case T_FUN_CONSTANT:
+        case T_FUN_CONSTANT >> 8:
             push(self->constants[operand]);
             break;
-        case T_FUN_VARIABLE:
+        case T_FUN_VARIABLE >> 8:
             push(values[operand]);
             break;
-        case T_FUN_INTEGER_POWER:
+        case T_FUN_INTEGER_POWER >> 8:
             top = integer_power(top, operand);
             break;
-        case T_FUN_FUNCTION:
+        case T_FUN_FUNCTION >> 8:
             top = formula_functions[operand].function(top);
             break;
-        case T_FUN_BUILT_IN:
+        case T_FUN_BUILT_IN >> 8:
             push(formula_constants[operand].value);
             break;
         }
