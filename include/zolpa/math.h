@@ -21,6 +21,12 @@
 #include "zolpa/matrices.h"
 #include "zolpa/minimise.h"
 #include "zolpa/numbers.h"
+#include "zolpa/solvers.h"
+#include "zolpa/triang_queries.h"
 #include "zolpa/vectors.h"
+
+#ifndef __cplusplus
+#    include "zolpa/offset_arrays.h"
+#endif
 
 #endif
