@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
+#include <rpc/xdr.h>
 #include <string>
 
 #include "kernel/class.hh"
@@ -11,6 +12,7 @@
 #include "math/formula_code.hh"
 #include "math/formula_compiler.hh"
 #include "zolpa/manager.h"
+#include "zolpa/xdr.h"
 
 using namespace zl;
 
@@ -259,6 +261,53 @@ extern "C" void *t_fun_softcopy(const char *name_or_target)
     return self.fail(failure);
 }
 ZL_METHOD(T_Fun, "softcopy", t_fun_softcopy, both);
+
+namespace
+{
+
+// An object file keeps strings of up to this length.
+constexpr size_t longest_stored = 1024;
+
+bool write_formula(T_FUN *self, XDR *xdrs)
+{
+    char *names = send(self, "get-varnames"), nothing[] = "", *stored = names ? names : nothing;
+    if (self->variable_count && !names) return zl::error("t_fun_xdr: can't get variable names");
+    bool fits = (!self->formula || strlen(self->formula) <= longest_stored) &&
+                strlen(stored) <= longest_stored;
+    if (!fits) zl::error("t_fun_xdr: formula too long for an object file");
+    bool written = fits && g_xdr_string(xdrs, &self->formula) && g_xdr_string(xdrs, &stored);
+    if (names) g_strfree(names);
+    return written;
+}
+
+bool read_formula(T_FUN *self, XDR *xdrs)
+{
+    char *formula = nullptr, *names = nullptr;
+    bool done = g_xdr_string(xdrs, &formula) && g_xdr_string(xdrs, &names);
+    if (done && formula) {
+        done = static_cast<bool>(send(self, "compile", formula, names ? names : ""));
+        if (!done) zl::error("t_fun_xdr: can't compile function");
+    } else if (done) {
+        free_formula(self); // an object that had no formula when it was written
+    }
+    if (formula) g_strfree(formula);
+    if (names) g_strfree(names);
+    return done;
+}
+
+} // namespace
+
+extern "C" void *t_fun_xdr(XDR *xdrs)
+{
+    Self<T_FUN> self(on_instance);
+    if (!self) return self.refuse();
+    if (xdrs->x_op == XDR_FREE) return self.done();
+    int version = 1;
+    bool done = g_xdr_version(xdrs, &version) &&
+                (xdrs->x_op == XDR_ENCODE ? write_formula(self, xdrs) : read_formula(self, xdrs));
+    return done ? self.done() : self.done(nullptr);
+}
+ZL_METHOD(T_Fun, "xdr", t_fun_xdr, both);
 
 extern "C" void *t_fun_free()
 {

@@ -2,9 +2,11 @@
 #include <cmath>
 #include <gtest/gtest.h>
 #include <string>
+#include <unistd.h>
 #include <vector>
 
 #include "zolpa/formula.h"
+#include "zolpa/xdr.h"
 
 using namespace zl;
 
@@ -158,6 +160,43 @@ TEST_F(Formula, CopiesAreIndependent)
     }
     ASSERT_TRUE(compile("pi", ""));
     EXPECT_FALSE(send(formula, "get-varnames"));
+}
+
+TEST_F(Formula, ComesBackFromAnObjectFile)
+{
+    std::string path = testing::TempDir() + "formula_" + std::to_string(getpid());
+    auto write = [&] {
+        XDR *file = g_xdr_open_file(path.c_str(), omWrite);
+        bool written = g_xdr_instance(file, &formula);
+        return g_xdr_close_file(file) && written;
+    };
+    auto read = [&] {
+        T_FUN *copy = nullptr;
+        XDR *file = g_xdr_open_file(path.c_str(), omRead);
+        EXPECT_TRUE(g_xdr_instance(file, &copy));
+        g_xdr_close_file(file);
+        return copy;
+    };
+    const double values[] = {2, 5};
+    for (const char *names : {"", "x y"}) {
+        ASSERT_TRUE(compile(*names ? "x^y/4" : "2^5/4", names));
+        ASSERT_TRUE(write());
+        T_FUN *copy = read();
+        ASSERT_NE(copy, nullptr);
+        EXPECT_EQ(copy->eval(copy, values), 8);
+        send(copy, "delete");
+    }
+    // Half of a formula would be another one.
+    ASSERT_TRUE(compile("x" + repeated("+x", 600)));
+    EXPECT_FALSE(write());
+
+    EXPECT_FALSE(compile("x +"));
+    ASSERT_TRUE(write());
+    T_FUN *empty = read();
+    ASSERT_NE(empty, nullptr);
+    EXPECT_EQ(empty->formula, nullptr);
+    send(empty, "delete");
+    unlink(path.c_str());
 }
 
 TEST_F(Formula, ExtremeSamples)
