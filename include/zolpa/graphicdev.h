@@ -18,6 +18,7 @@
 
 #include "zolpa/device.h"
 #include "zolpa/list.h"
+#include "zolpa/xdr.h"
 
 ZL_BEGIN_C
 
@@ -259,6 +260,13 @@ void graphicdevice_define_stddev(GRAPHICDEVICE *dev, void (*unset)(GRAPHICDEVICE
 
 /* The standard device without sending a message; NULL when there is none. */
 GRAPHICDEVICE *g_graphicdevice_internal_get_current(void);
+
+/* Writes or reads the drawing state of the standard device, as status files hold it. Reading changes
+ * the device only when all is read. Answers 1, or 0 on failure, as the filters of its parts do. */
+int g_xdr_graphicdevice(XDR *xdrs, GRAPHICDEVICE *dev);
+int g_xdr_depthcue_type(XDR *xdrs, DEPTHCUE_TYPE *depth_cue);
+int g_xdr_suprop_dev(XDR *xdrs, SUPROP_DEV *surface);
+int g_xdr_lightsource_dev(XDR *xdrs, LIGHTSOURCE_DEV *light);
 
 /* The matrix of an elementary transformation (G_TRANSFORM_ROTATE and above), with its data. The
  * axis of a rotation has length 1, the angle is in radians. Other modes leave `out` as it is. */

@@ -106,3 +106,34 @@ TEST(CopyDevice, CarriesTheDrawingState)
     target->lightsource(G_MODE_GET, 2, &copied);
     EXPECT_EQ(copied.type, G_LIGHT_FREE);
 }
+
+TEST(ShowLights, DrawsThoseThatAreOnAndLeavesTheDeviceAsItWas)
+{
+    RecordingDevice device;
+    VEC3 step = {5, 5, 5};
+    device->transform(G_TRANSFORM_TRANSLATE, G_MATRIX_MODEL, step);
+    LIGHTSOURCE_DEV ball = {G_LIGHT_POSITIONAL, 1, {1, 0, 0}, {1, 2, 3}, {0, 0, 0}, 0};
+    LIGHTSOURCE_DEV arrow = {G_LIGHT_DIRECTIONAL, 1, {0, 1, 0}, {0, 0, 0}, {0, 0, 1}, 0};
+    LIGHTSOURCE_DEV off = {G_LIGHT_POSITIONAL, 0, {1, 1, 1}, {9, 9, 9}, {0, 0, 0}, 0};
+    device->lightsource(G_MODE_SET, 2, &ball);
+    device->lightsource(G_MODE_SET, 3, &off);
+    send(device, "show-lights");
+    EXPECT_EQ(device.patches.size(), 20u);
+    EXPECT_EQ(device.open_edges(), 0);
+    EXPECT_EQ(device.inward_normals(), 0);
+    EXPECT_GT(device.volume(), 0);
+    for (const Vertex &vertex : device.patches[7].vertices)
+        EXPECT_NEAR(length(vertex.position - Vec3(1, 2, 3)), 0.05, 1e-12);
+    EXPECT_EQ(Vec3(device.patches[0].surface.emission), Vec3(0.75, 0, 0));
+
+    device.forget();
+    device->delete_lightsource(2);
+    device->lightsource(G_MODE_SET, 9, &arrow);
+    send(device, "show-lights");
+    EXPECT_NEAR(device.highest()[2], 1, 1e-12);
+    EXPECT_NEAR(device.lowest()[2], 0.7, 1e-12); // the tip, towards the origin
+    EXPECT_EQ(Vec3(device.attribute<SUPROP_DEV>(G_PATCH_SUPROP).emission), Vec3());
+    device->move(Vec3());
+    device->draw(Vec3());
+    EXPECT_EQ(device.lines[0].to, Vec3(step));
+}
