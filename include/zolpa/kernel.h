@@ -2,6 +2,7 @@
 #ifndef ZOLPA_KERNEL_H
 #define ZOLPA_KERNEL_H
 
+#include "zolpa/blocks.h"
 #include "zolpa/device.h"
 #include "zolpa/error.h"
 #include "zolpa/inode.h"

@@ -5,6 +5,8 @@
 #ifndef ZOLPA_MEMORY_H
 #define ZOLPA_MEMORY_H
 
+#include <stddef.h>
+
 #include "zolpa/types.h"
 
 ZL_BEGIN_C
@@ -95,6 +97,37 @@ ZL_DECLARE_SMART_REALLOC(double, double)
 ZL_DECLARE_SMART_REALLOC(vec2, VEC2)
 ZL_DECLARE_SMART_REALLOC(vec3, VEC3)
 ZL_DECLARE_SMART_REALLOC(vec4, VEC4)
+
+/* What the heap holds. The sizes are sums over all blocks and over all free ranges. */
+long g_get_memory_manager_used_size(void);
+long g_get_memory_manager_free_size(void);
+long g_get_memory_manager_used_max(void); /* not recorded: -1 */
+void g_print_memory_manager_info(void);
+
+/* The usage map: its own length in bytes at address 0, then the marker {0, 1} and all allocated
+ * blocks, the marker {0, 2} and all free ranges, each in the order of the addresses, and {0, 0}.
+ * The caller frees it with its length. */
+typedef struct MEM_USAGE {
+    unsigned long address;
+    unsigned long size;
+} MEM_USAGE;
+
+MEM_USAGE *g_mem_usage_map(void);
+void g_mem_log_usage_map(void); /* writes the files "memory.dump" and "sizes.dump" */
+
+/* When not 0, a lack of memory is discussed with the user on the terminal. */
+extern int g_mem_wait_for_mem;
+/* Set while a device frees its X and OpenGL resources. */
+extern int g_mem_ogl_hack;
+
+int g_mem_init_threads(void); /* the heap is always ready for threads: 0 */
+void g_print_lost_blocks(void);
+void g_mem_error_hook(void);
+
+/* The heap answers malloc and its kin for the whole process. These two are not in every C library:
+ * a resize that clears what it adds, and another name of free. */
+void *recalloc(void *block, size_t count, size_t size);
+void cfree(void *block);
 
 ZL_END_C
 #endif

@@ -1,49 +1,84 @@
 // Typed arrays: allocation, free and resize counted in elements.
+#include <cstdint>
+#include <cstdio>
 #include <cstring>
 
 #include "zolpa/memory.h"
+#include "zolpa/object.h"
 
 namespace
 {
 
-template <class Element> long bytes(long count)
+// A count whose bytes do not fit a long becomes a size that no memory suffices for.
+long bytes(long count, size_t element_size)
 {
-    return count == MEM_UNKNOWN_SIZE ? count : count * static_cast<long>(sizeof(Element));
+    long size;
+    if (count == MEM_UNKNOWN_SIZE) return count;
+    return __builtin_mul_overflow(count, static_cast<long>(element_size), &size) ? INT64_MAX : size;
 }
 
-template <class Element> Element *resize(Element *array, long old_count, long new_count)
+void *clear(void *pointers, long from, long to)
 {
-    return static_cast<Element *>(
-        g_mem_realloc(array, bytes<Element>(old_count), new_count * sizeof(Element)));
+    if (pointers && to > from)
+        memset(static_cast<void **>(pointers) + from, 0, (to - from) * sizeof(void *));
+    return pointers;
 }
 
-template <class Pointer> Pointer *resize_cleared(Pointer *array, long old_count, long new_count)
+void *resize_pointers(void *array, long old_count, long new_count)
 {
-    long old_bytes = bytes<Pointer>(old_count);
-    if (old_count == MEM_UNKNOWN_SIZE && !g_get_mem_block_info(array, nullptr, &old_bytes))
-        old_bytes = 0;
-    old_count = old_bytes / static_cast<long>(sizeof(Pointer));
-    Pointer *resized = resize(array, old_count, new_count);
-    if (resized && new_count > old_count)
-        memset(resized + old_count, 0, (new_count - old_count) * sizeof(Pointer));
-    return resized;
+    constexpr long slot = sizeof(void *);
+    if (old_count == MEM_UNKNOWN_SIZE) {
+        long size;
+        g_get_mem_block_info(array, nullptr, &size);
+        old_count = size / slot;
+    }
+    void *resized = g_mem_realloc(array, bytes(old_count, slot), bytes(new_count, slot));
+    return clear(resized, old_count, new_count);
 }
 
 } // namespace
 
+#define ARRAY_FREE(family, TYPE)                                                                   \
+    TYPE *family##_free(TYPE *array, long count)                                                   \
+    {                                                                                              \
+        g_mem_free(array, bytes(count, sizeof(TYPE)));                                             \
+        return nullptr;                                                                            \
+    }
+
+#define ARRAY_REALLOC(family, TYPE)                                                                \
+    TYPE *family##_realloc(TYPE *array, long old_count, long new_count)                            \
+    {                                                                                              \
+        return static_cast<TYPE *>(                                                                \
+            g_mem_realloc(array, bytes(old_count, sizeof(TYPE)), bytes(new_count, sizeof(TYPE)))); \
+    }
+
 #define VALUE_ARRAY(family, TYPE)                                                                  \
     TYPE *family##_alloc(long count)                                                               \
     {                                                                                              \
-        return static_cast<TYPE *>(g_mem_alloc(count * sizeof(TYPE)));                             \
+        return static_cast<TYPE *>(g_mem_alloc(bytes(count, sizeof(TYPE))));                       \
     }                                                                                              \
-    TYPE *family##_free(TYPE *array, long count)                                                   \
+    ARRAY_FREE(family, TYPE)                                                                       \
+    ARRAY_REALLOC(family, TYPE)                                                                    \
+    TYPE *g_smart_##family##_realloc(TYPE *array, long number, long max_number,                    \
+                                     long new_max_number)                                          \
     {                                                                                              \
-        g_mem_free(array, bytes<TYPE>(count));                                                     \
-        return nullptr;                                                                            \
-    }                                                                                              \
+        return static_cast<TYPE *>(g_smart_mem_realloc(array, bytes(number, sizeof(TYPE)),         \
+                                                       bytes(max_number, sizeof(TYPE)),            \
+                                                       bytes(new_max_number, sizeof(TYPE))));      \
+    }
+
+#define CLEARED_ALLOC(family, TYPE)                                                                \
+    TYPE *family##_alloc(long count)                                                               \
+    {                                                                                              \
+        return static_cast<TYPE *>(clear(g_mem_alloc(bytes(count, sizeof(TYPE))), 0, count));      \
+    }
+
+#define POINTER_ARRAY(family, TYPE)                                                                \
+    CLEARED_ALLOC(family, TYPE)                                                                    \
+    ARRAY_FREE(family, TYPE)                                                                       \
     TYPE *family##_realloc(TYPE *array, long old_count, long new_count)                            \
     {                                                                                              \
-        return resize(array, old_count, new_count);                                                \
+        return static_cast<TYPE *>(resize_pointers(array, old_count, new_count));                  \
     }
 
 VALUE_ARRAY(char, char)
@@ -55,23 +90,6 @@ VALUE_ARRAY(double, double)
 VALUE_ARRAY(vec2, VEC2)
 VALUE_ARRAY(vec3, VEC3)
 VALUE_ARRAY(vec4, VEC4)
-
-#define POINTER_ARRAY(family, TYPE)                                                                \
-    TYPE *family##_alloc(long count)                                                               \
-    {                                                                                              \
-        auto *array = static_cast<TYPE *>(g_mem_alloc(count * sizeof(TYPE)));                      \
-        if (array) memset(array, 0, count * sizeof(TYPE));                                         \
-        return array;                                                                              \
-    }                                                                                              \
-    TYPE *family##_free(TYPE *array, long count)                                                   \
-    {                                                                                              \
-        g_mem_free(array, bytes<TYPE>(count));                                                     \
-        return nullptr;                                                                            \
-    }                                                                                              \
-    TYPE *family##_realloc(TYPE *array, long old_count, long new_count)                            \
-    {                                                                                              \
-        return resize_cleared(array, old_count, new_count);                                        \
-    }
 
 POINTER_ARRAY(char_p, char *)
 POINTER_ARRAY(int_p, int *)
@@ -95,3 +113,28 @@ POINTER_ARRAY(function_ruler_p, struct FUNCTION_RULER *)
 POINTER_ARRAY(bounded_ruler_p, struct BOUNDED_RULER *)
 POINTER_ARRAY(ruler_p, struct RULER *)
 POINTER_ARRAY(list_of_inst_p, struct LIST_OF_INST *)
+
+CLEARED_ALLOC(dfnp, DFNP)
+ARRAY_FREE(dfnp, DFNP)
+ARRAY_REALLOC(dfnp, DFNP)
+
+static void warn(const char *text)
+{
+    fprintf(stderr, "g_smart_mem_realloc: %s\n%s", text, g_active_method_info(0));
+}
+
+void *g_smart_mem_realloc(void *array, long number, long max_number, long new_max_number)
+{
+    long size = max_number;
+    bool number_known = number != MEM_UNKNOWN_SIZE;
+    bool grows = max_number != MEM_UNKNOWN_SIZE && max_number < new_max_number;
+    if (number_known && grows && number > max_number) {
+        warn("number > max_number");
+    } else if (number_known && grows && number < max_number) {
+        array = g_mem_realloc(array, max_number, number);
+        if (!array && number) return nullptr;
+        size = number;
+    }
+    if (number_known && new_max_number < number) warn("number > new_max_number");
+    return g_mem_realloc(array, size, new_max_number);
+}

@@ -21,10 +21,11 @@ char *g_strfree(char *text)
 char *g_strchange(char *old, const char *text)
 {
     if (!text) text = "";
-    size_t size = strlen(text) + 1;
-    auto *changed =
-        static_cast<char *>(g_mem_realloc(old, old ? strlen(old) + 1 : 0, static_cast<long>(size)));
-    if (changed) memcpy(changed, text, size);
+    size_t size = strlen(text) + 1, old_size = old ? strlen(old) + 1 : 0;
+    bool part_of_old = old && text >= old && text < old + old_size;
+    if (part_of_old) memmove(old, text, size);
+    auto *changed = static_cast<char *>(g_mem_realloc(old, old_size, size));
+    if (changed && !part_of_old) memcpy(changed, text, size);
     return changed;
 }
 
