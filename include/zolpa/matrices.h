@@ -3,7 +3,7 @@
 #ifndef ZOLPA_MATRICES_H
 #define ZOLPA_MATRICES_H
 
-#include "zolpa/types.h"
+#include "zolpa/error.h"
 
 ZL_BEGIN_C
 
@@ -28,15 +28,23 @@ ZL_INLINE void g_matrix44_set_identity(MATRIX44 m)
 /* Affine image of a point: the last row of m is not used. */
 ZL_INLINE void g_matrix44_mult_vec3_1(VEC3 out, const MATRIX44 m, const VEC3 v)
 {
-    double x = v[0], y = v[1], z = v[2];
-    for (int i = 0; i < 3; i++) out[i] = m[i][0] * x + m[i][1] * y + m[i][2] * z + m[i][3];
+    double x = m[0][0] * v[0] + m[0][1] * v[1] + m[0][2] * v[2] + m[0][3];
+    double y = m[1][0] * v[0] + m[1][1] * v[1] + m[1][2] * v[2] + m[1][3];
+    double z = m[2][0] * v[0] + m[2][1] * v[1] + m[2][2] * v[2] + m[2][3];
+    out[0] = x;
+    out[1] = y;
+    out[2] = z;
 }
 
 /* Image of a direction: m without its translation and its last row. */
 ZL_INLINE void g_matrix44_mult_vec3_0(VEC3 out, const MATRIX44 m, const VEC3 v)
 {
-    double x = v[0], y = v[1], z = v[2];
-    for (int i = 0; i < 3; i++) out[i] = m[i][0] * x + m[i][1] * y + m[i][2] * z;
+    double x = m[0][0] * v[0] + m[0][1] * v[1] + m[0][2] * v[2];
+    double y = m[1][0] * v[0] + m[1][1] * v[1] + m[1][2] * v[2];
+    double z = m[2][0] * v[0] + m[2][1] * v[1] + m[2][2] * v[2];
+    out[0] = x;
+    out[1] = y;
+    out[2] = z;
 }
 
 /* Projective image of a point, whose divisor is not tested for 0. Answers v. */
@@ -44,18 +52,38 @@ ZL_INLINE const double *g_matrix44_proj_vec3(VEC3 out, const MATRIX44 m, const V
 {
     double w = m[3][0] * v[0] + m[3][1] * v[1] + m[3][2] * v[2] + m[3][3];
     g_matrix44_mult_vec3_1(out, m, v);
-    for (int i = 0; i < 3; i++) out[i] /= w;
+    out[0] /= w;
+    out[1] /= w;
+    out[2] /= w;
     return v;
 }
 
 /* v := projective image of v. A divisor of 0 is reported and left out. */
-void g_matrix44_mult_vec3(const MATRIX44 m, VEC3 v);
+ZL_INLINE void g_matrix44_mult_vec3(const MATRIX44 m, VEC3 v)
+{
+    double w = m[3][0] * v[0] + m[3][1] * v[1] + m[3][2] * v[2] + m[3][3];
+    if (w == 0) {
+        zolpa_error("g_matrix44_mult_vec3: Matrix not regular. Ignoring last line.", "matrices.h",
+                    __LINE__, 0);
+        w = 1;
+    }
+    g_matrix44_mult_vec3_1(v, m, v);
+    v[0] /= w;
+    v[1] /= w;
+    v[2] /= w;
+}
 
 /* out := m v */
 ZL_INLINE void g_matrix44_mult_vec4_vec4(const MATRIX44 m, const VEC4 v, VEC4 out)
 {
-    double x = v[0], y = v[1], z = v[2], w = v[3];
-    for (int i = 0; i < 4; i++) out[i] = m[i][0] * x + m[i][1] * y + m[i][2] * z + m[i][3] * w;
+    double x = m[0][0] * v[0] + m[0][1] * v[1] + m[0][2] * v[2] + m[0][3] * v[3];
+    double y = m[1][0] * v[0] + m[1][1] * v[1] + m[1][2] * v[2] + m[1][3] * v[3];
+    double z = m[2][0] * v[0] + m[2][1] * v[1] + m[2][2] * v[2] + m[2][3] * v[3];
+    double w = m[3][0] * v[0] + m[3][1] * v[1] + m[3][2] * v[2] + m[3][3] * v[3];
+    out[0] = x;
+    out[1] = y;
+    out[2] = z;
+    out[3] = w;
 }
 
 /* v := m v */

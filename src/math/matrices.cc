@@ -3,7 +3,6 @@
 #include <cmath>
 #include <cstring>
 
-#include "kernel/class.hh"
 #include "zolpa/matrices.h"
 #include "zolpa/memory.h"
 
@@ -52,17 +51,6 @@ template <class Matrix> double determinant3(const Matrix &m)
 }
 
 } // namespace
-
-void g_matrix44_mult_vec3(const MATRIX44 m, VEC3 v)
-{
-    double w = m[3][0] * v[0] + m[3][1] * v[1] + m[3][2] * v[2] + m[3][3];
-    g_matrix44_mult_vec3_1(v, m, v);
-    if (w == 0) {
-        zl::error("g_matrix44_mult_vec3: Matrix not regular. Ignoring last line.");
-        return;
-    }
-    for (int i = 0; i < 3; i++) v[i] /= w;
-}
 
 VEC4 *g_matrix44_mult(MATRIX44 p, const MATRIX44 a, const MATRIX44 b)
 {
