@@ -4,6 +4,7 @@
 
 #include "zolpa/blocks.h"
 #include "zolpa/device.h"
+#include "zolpa/addon.h"
 #include "zolpa/error.h"
 #include "zolpa/inode.h"
 #include "zolpa/list.h"

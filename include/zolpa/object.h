@@ -149,7 +149,14 @@ void g_flush_const_method_cache(void);
 int g_has_superclass(const void *object, const CLASS *isa);
 int g_is_subclass_of(const CLASS *isa, const CLASS *superclass);
 int g_is_kind_of(const void *object, const void *class_or_addon);
+
+/* Appends the instances of a class and of all classes below it. NULL makes a new list. */
 struct G_LIST *g_get_all_instances(CLASS *isa, struct G_LIST *list);
+
+/* A new list of the names of the class's own methods, in the order of strcmp. */
+struct G_LIST *get_method_list(const CLASS *isa);
+
+/* Draws the edges of the object's bounding box on the standard graphic device. */
 void g_show_bnd_box(const void *object);
 
 ZL_END_C

@@ -1,12 +1,17 @@
 // The tree of classes: what the kernel's own files do with it.
 #pragma once
 
+#include <vector>
+
 #include "zolpa/object.h"
 
 namespace zl
 {
 // Answers "delete" sent to a class. Refuses a class that has instances or subclasses.
 void delete_class(CLASS *isa);
+
+// The methods that the class itself defines, in the order of its tree.
+std::vector<const METHOD *> own_methods(const CLASS *isa);
 } // namespace zl
 
 extern "C" void g_delete_class_addons(CLASS *isa);
