@@ -195,8 +195,8 @@ extern "C" void *addon_add_on(CLASS *isa, int offset)
         if (g_is_subclass_of(isa, user))
             return self.fail("instance_add_addon: superclass already added");
     }
-    bool fits = offset >= static_cast<int>(sizeof(INSTANCE)) &&
-                self->data_size <= isa->instance_size - offset;
+    constexpr int header = offsetof(INSTANCE, refcount) + sizeof(int);
+    bool fits = offset >= header && self->data_size <= isa->instance_size - offset;
     if (self->data_size && !fits)
         return self.fail("instance_add_addon: data lies outside the instance");
     if (self->parent)

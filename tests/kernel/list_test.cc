@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "kernel/class.hh"
+#include "printed.hh"
 #include "zolpa/list.h"
 
 using namespace zl;
@@ -35,16 +36,6 @@ protected:
             backwards += static_cast<char *>(node->data);
         EXPECT_EQ(forwards, std::string(backwards.rbegin(), backwards.rend()));
         return forwards;
-    }
-    template <class Action> static std::string reported(Action action)
-    {
-        testing::internal::CaptureStdout();
-        action();
-        std::string output = testing::internal::GetCapturedStdout();
-        size_t start = output.find("ZOLPA ERROR: ");
-        if (start == std::string::npos) return "";
-        start += strlen("ZOLPA ERROR: ");
-        return output.substr(start, output.find('\n', start) - start);
     }
     G_LIST *list;
 };

@@ -5,7 +5,7 @@
 #include <numbers>
 #include <random>
 
-#include "math/printed.hh"
+#include "printed.hh"
 #include "zolpa.h"
 
 using std::numbers::pi;
