@@ -8,15 +8,9 @@ using namespace zl;
 namespace
 {
 
-GRAPHICDEVICE *standard_device()
-{
-    CLASS *devices = send(Root, "find-class", "GraphicDevice");
-    return devices ? send(devices, "get-stddev") : Reply(nullptr);
-}
-
 void draw_bnd_box(double xmin, double xmax, double ymin, double ymax, double zmin, double zmax)
 {
-    GRAPHICDEVICE *device = standard_device();
+    GRAPHICDEVICE *device = send(GraphicDevice, "get-stddev");
     if (!device) return;
     const VEC3 path[] = {{xmin, ymin, zmin}, {xmax, ymin, zmin}, {xmax, ymax, zmin},
                          {xmin, ymax, zmin}, {xmin, ymin, zmin}, {xmin, ymin, zmax},

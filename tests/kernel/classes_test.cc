@@ -218,15 +218,6 @@ int draw_to(const double *p)
     return 1;
 }
 
-void *get_recorder()
-{
-    static GRAPHICDEVICE recorder;
-    Self<CLASS> self(on_class);
-    recorder.move = move_to;
-    recorder.draw = draw_to;
-    return self.done(&recorder);
-}
-
 void *unit_box(double *xmin, double *xmax, double *ymin, double *ymax, double *zmin, double *zmax)
 {
     Self<INSTANCE> self(on_instance);
@@ -237,8 +228,13 @@ void *unit_box(double *xmin, double *xmax, double *ymin, double *ymax, double *z
 
 TEST_F(Classes, BoundingBoxesAreDrawnAndPrinted)
 {
-    CLASS *devices = send(Root, "new-class", "GraphicDevice", sizeof(GRAPHICDEVICE));
-    add_method(devices, "get-stddev", get_recorder);
+    CLASS *recorders = send(GraphicDevice, "new-class", "Recorder", sizeof(GRAPHICDEVICE));
+    add_method(recorders, "set-stddev", answer<1>);
+    GRAPHICDEVICE recorder = {};
+    recorder.isa = recorders;
+    recorder.move = move_to;
+    recorder.draw = draw_to;
+    graphicdevice_define_stddev(&recorder, nullptr);
     EXPECT_EQ(printed(2, [&] { g_show_bnd_box(rex); }),
               "Warning: Need method \"get-bnd-box\" for class Dog\n");
     EXPECT_EQ(drawn, "");
@@ -247,7 +243,8 @@ TEST_F(Classes, BoundingBoxesAreDrawnAndPrinted)
     EXPECT_EQ(drawn, " m0132045764 m51 m37 m62"); // corners by the bits x, y, z
     EXPECT_EQ(printed(2, [&] { send(rex, "print-bnd-box-send"); }),
               "Dog Rex resides in [0,1]x[0,1]x[0,1]\n");
-    send(devices, "delete");
+    graphicdevice_define_stddev(nullptr, nullptr);
+    send(recorders, "delete");
 }
 
 } // namespace

@@ -4,7 +4,7 @@
 #include <random>
 #include <vector>
 
-#include "math/printed.hh"
+#include "printed.hh"
 #include "zolpa.h"
 #include "zolpa/offset_arrays.h"
 

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 #include <numbers>
 
-#include "math/printed.hh"
+#include "printed.hh"
 #include "zolpa.h"
 
 using std::numbers::pi;
