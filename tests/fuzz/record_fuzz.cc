@@ -1,5 +1,7 @@
 // Reads any bytes as a file of binary records: looks for a record and reads values behind it, and
 // then lets every class that reads itself from such files try. Run it with -close_fd_mask=3.
+#include <cstdlib>
+
 #include "kernel/class.hh"
 #include "zolpa/textdev.h"
 
@@ -62,7 +64,7 @@ void read_objects(TEXTDEVICE *device, CLASS *isa)
 extern "C" int LLVMFuzzerTestOneInput(const unsigned char *data, size_t size)
 {
     static TEXTDEVICE *device = [] {
-        fclose(stdin);
+        if (!freopen("/dev/null", "r", stdin)) abort();
         TEXTDEVICE *device = send(InputFile, "new-instance", "/dev/null");
         fclose(device->file);
         device->file = nullptr;

@@ -1,5 +1,7 @@
 // Parses any bytes as a resource text, with a receiver that walks groups and assigns settings.
 // Run it with -close_fd_mask=3: the reports about the text are many.
+#include <cstdio>
+#include <cstdlib>
 #include <string>
 
 #include "kernel/class.hh"
@@ -26,7 +28,7 @@ ZL_METHOD(Receiver, "resource", receiver_resource, 0);
 extern "C" int LLVMFuzzerTestOneInput(const unsigned char *data, size_t size)
 {
     static INSTANCE *receiver = [] {
-        fclose(stdin);
+        if (!freopen("/dev/null", "r", stdin)) abort();
         link_own_declarations();
         return static_cast<INSTANCE *>(send(Receiver, "new-instance", ""));
     }();
