@@ -13,6 +13,8 @@
 #include "zolpa/packed_file.h"
 #include "zolpa/rcdev.h"
 #include "zolpa/textdev.h"
+#include "zolpa/tree_object.h"
+#include "zolpa/value_lists.h"
 #include "zolpa/xdr.h"
 
 #endif
