@@ -90,6 +90,7 @@ void g_s3_coord2left(VEC3 out, const MATRIX44 m, const VEC4 v);
  * points are not const leave in them their images under the translation of the first point to the
  * origin. */
 
+/* Too coarse for points closer than 1e-4: they seem up to 1e-5 farther apart. */
 double g_h3_dist(const VEC4 a, const VEC4 b);
 
 /* The unit tangent at p of the geodesic to q. */

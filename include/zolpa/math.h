@@ -2,12 +2,11 @@
  *
  * Conventions, for all functions that do not say otherwise:
  *
- * - Vectors and matrices are arrays and are passed by address. Matrices lie in rows,
- * m[row][column]; a point v is transformed as the column (v, 1), so that the product a b applies b
- * first.
+ * - Vectors and matrices are arrays and are passed by address. A matrix lies in rows,
+ *   m[row][column]. A point v is transformed as the column (v, 1): the product a b applies b first.
  * - The destination is the first argument. It is the last one where a whole matrix is copied,
  *   transposed or inverted (g_matrix44_assign (src, dst)), in g_matrix44_mult_vec4_vec4, and where
- * a motion or a curve is made from points (g_translate (v, m)).
+ *   a motion or a curve is made from points (g_translate (v, m)).
  * - The destination may be one of the sources.
  * - A result of 1 means success, 0 a degenerate case. Only g_matrix44_inv and
  *   g_line_plane_intersect answer 0 for success and 1 for a degenerate case.

@@ -7,9 +7,10 @@
 #include <cstdio>
 #include <numbers>
 
-#include "math/vectors.hh"
+#include "math/vec3.hh"
 #include "zolpa/geometries.h"
 #include "zolpa/matrices.h"
+#include "zolpa/vectors.h"
 
 using namespace zl;
 
@@ -92,22 +93,17 @@ int g_point_reflect(const VEC3 c, MATRIX44 m)
 
 int g_line_reflect(const VEC3 line[2], MATRIX44 m)
 {
-    VEC3 d;
-    subtract(d, line[0], line[1]);
-    double squared_length = g_vec3_sqrabs(d);
+    Vec3 d = Vec3(line[0]) - line[1];
     g_matrix44_set_identity(m);
     for (int i = 0; i < 3; i++)
-        for (int j = 0; j < 3; j++) m[i][j] = 2 * d[i] * d[j] / squared_length - (i == j);
+        for (int j = 0; j < 3; j++) m[i][j] = 2 * d[i] * d[j] / dot(d, d) - (i == j);
     keep_fixed(m, line[0]);
     return 1;
 }
 
 int g_plane_reflect(const VEC3 plane[3], MATRIX44 m)
 {
-    VEC3 u, v, normal;
-    subtract(u, plane[0], plane[1]);
-    subtract(v, plane[0], plane[2]);
-    cross(normal, u, v);
+    Vec3 normal = cross(Vec3(plane[0]) - plane[1], Vec3(plane[0]) - plane[2]);
     g_vec3_normalize(normal);
     set_mirror(m, in_r3, normal);
     keep_fixed(m, plane[0]);
@@ -116,8 +112,7 @@ int g_plane_reflect(const VEC3 plane[3], MATRIX44 m)
 
 int g_line_rotate(const VEC3 line[2], double angle, MATRIX44 m)
 {
-    VEC3 axis;
-    subtract(axis, line[1], line[0]);
+    Vec3 axis = Vec3(line[1]) - line[0];
     g_vec3_normalize(axis);
     set_rotation(m, in_r3, axis, angle);
     keep_fixed(m, line[0]);
@@ -128,12 +123,9 @@ int g_circle(const VEC3 c, const VEC3 n, const VEC3 a, const VEC3 b, double t, V
 {
     double angle = 2 * std::numbers::pi;
     if (g_vec3_sqrdist(a, b) >= 1e-10) {
-        VEC3 to_a, to_b, turning_axis;
-        subtract(to_a, a, c);
-        subtract(to_b, b, c);
-        cross(turning_axis, to_a, to_b);
+        Vec3 turning_axis = cross(Vec3(a) - c, Vec3(b) - c);
         double shorter_way = g_vec3_angle(c, a, b);
-        angle = g_vec3_skp(n, turning_axis) < 0 ? angle - shorter_way : shorter_way;
+        angle = dot(n, turning_axis) < 0 ? angle - shorter_way : shorter_way;
     }
     if (std::abs(1 - t) < 1e-10) {
         std::copy_n(b, 3, out);
@@ -148,27 +140,21 @@ int g_circle(const VEC3 c, const VEC3 n, const VEC3 a, const VEC3 b, double t, V
 
 int g_helix(const VEC3 a, const VEC3 b, const VEC3 p, const VEC3 q, double t, VEC3 out)
 {
-    // The way along the axis, and the wings from the axis to both ends.
-    VEC3 way, wing0, wing1, q_beside_p, turning_axis;
-    subtract(way, b, a);
-    subtract(wing0, p, a);
-    subtract(wing1, q, b);
-    if (g_vec3_sqrabs(way) < 1e-10) {
+    Vec3 way = Vec3(b) - a, wing0 = Vec3(p) - a, wing1 = Vec3(q) - b;
+    if (dot(way, way) < 1e-10) {
         printf("g_helix: warning: axis has no length\n");
         return 0;
     }
-    double length0 = g_vec3_sqrabs(wing0), length1 = g_vec3_sqrabs(wing1);
-    if (length0 < 1e-10 || length1 < 1e-10) {
+    double squared0 = dot(wing0, wing0), squared1 = dot(wing1, wing1);
+    if (squared0 < 1e-10 || squared1 < 1e-10) {
         printf("g_helix: error, wings of zero length occurred\n");
         return 0;
     }
-    if (std::abs(length0 - length1) > length1 / 100)
+    if (std::abs(squared0 - squared1) > squared1 / 100)
         printf("g_helix: warning: wings have different length\n");
 
-    subtract(q_beside_p, q, way);
-    double angle = g_vec3_angle(a, p, q_beside_p);
-    cross(turning_axis, wing0, wing1);
-    if (g_vec3_skp(way, turning_axis) < 0) angle = -angle;
+    double angle = g_vec3_angle(a, p, q - way);
+    if (dot(way, cross(wing0, wing1)) < 0) angle = -angle;
     if (std::abs(1 - t) < 1e-10) {
         std::copy_n(q, 3, out);
     } else if (std::abs(t) < 1e-10) {
@@ -341,7 +327,7 @@ void carry_to(const VEC4 p, MATRIX44 m)
 double g_h3_dist(const VEC4 a, const VEC4 b)
 {
     double c = std::abs(g_vec4_skp_sign(a, b, sign));
-    // The constant keeps the root real for a product just above 1.
+    // For close points c c - 1 is mostly rounding error; the constant turns it into a steady 1e-5.
     return c <= 1 ? std::acos(c) : std::log(c + std::sqrt(c * c - 0.9999999999));
 }
 
@@ -374,9 +360,7 @@ int g_h3_matrix_trans(MATRIX44 m, const VEC4 q, VEC4 r)
 int g_h3_matrix_rotate_orig(MATRIX44 m, const VEC4 q, double angle)
 {
     if (at_origin(q)) return refuse(m);
-    VEC3 axis = {q[1], q[2], q[3]};
-    g_vec3_normalize_quietly(axis);
-    set_rotation(m, in_r4, axis, -angle * std::numbers::pi / 180);
+    set_rotation(m, in_r4, unit(q + 1), -angle * std::numbers::pi / 180);
     return 1;
 }
 
@@ -392,10 +376,7 @@ int g_h3_matrix_rotate(MATRIX44 m, const VEC4 p, VEC4 q, double angle)
 int g_h3_matrix_reflect_orig(MATRIX44 m, const VEC4 q, const VEC4 r)
 {
     if (at_origin(q) || at_origin(r)) return refuse(m);
-    VEC3 u = {q[1], q[2], q[3]}, w = {r[1], r[2], r[3]}, normal;
-    g_vec3_normalize_quietly(u);
-    g_vec3_normalize_quietly(w);
-    cross(normal, u, w);
+    Vec3 normal = cross(unit(q + 1), unit(r + 1));
     int result = g_vec3_normalize(normal);
     set_mirror(m, in_r4, normal);
     return result;

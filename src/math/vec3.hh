@@ -19,6 +19,10 @@ struct Vec3 {
     constexpr Vec3(double x, double y, double z) : v{x, y, z} {}
     constexpr Vec3(const double *from) : v{from[0], from[1], from[2]} {}
 
+    constexpr void copy_to(VEC3 out) const
+    {
+        for (int i = 0; i < 3; i++) out[i] = v[i];
+    }
     constexpr operator const double *() const { return v; }
     constexpr operator double *() { return v; }
     constexpr double operator[](int i) const { return v[i]; }
@@ -33,6 +37,10 @@ struct Vec3 {
         return {a.v[0] + b.v[0], a.v[1] + b.v[1], a.v[2] + b.v[2]};
     }
     friend constexpr Vec3 operator-(const Vec3 &a, const Vec3 &b) { return a + -b; }
+    // With these, a VEC3 can stand on one side.
+    friend constexpr Vec3 operator+(const Vec3 &a, const double *b) { return a + Vec3(b); }
+    friend constexpr Vec3 operator-(const Vec3 &a, const double *b) { return a - Vec3(b); }
+    friend constexpr Vec3 operator-(const double *a, const Vec3 &b) { return Vec3(a) - b; }
     friend constexpr Vec3 operator*(const Vec3 &a, double s)
     {
         return {a.v[0] * s, a.v[1] * s, a.v[2] * s};

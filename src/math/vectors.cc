@@ -6,7 +6,8 @@
 #include <numbers>
 
 #include "kernel/class.hh"
-#include "math/vectors.hh"
+#include "math/vec3.hh"
+#include "zolpa/vectors.h"
 
 using namespace zl;
 
@@ -49,12 +50,7 @@ int scale_vec4(VEC4 v, double len, const char *function)
     return 1;
 }
 
-void set(VEC3 v, double x, double y, double z)
-{
-    v[0] = x;
-    v[1] = y;
-    v[2] = z;
-}
+const Vec3 east = {1, 0, 0}; // the direction of vectors that have none
 
 } // namespace
 
@@ -78,7 +74,7 @@ int g_vec3_normalize_quietly(VEC3 v)
 {
     double squared_length = g_vec3_sqrabs(v);
     if (squared_length == 0)
-        set(v, 1, 0, 0);
+        east.copy_to(v);
     else
         scale<3>(v, 1, std::sqrt(squared_length));
     return squared_length >= EPS;
@@ -86,41 +82,34 @@ int g_vec3_normalize_quietly(VEC3 v)
 
 int g_vec3_get_normal(VEC3 n, const VEC3 a, const VEC3 b)
 {
-    VEC3 product;
-    cross(product, a, b);
-    double length = g_vec3_abs(product);
-    if (length == 0) {
+    Vec3 product = cross(a, b);
+    double size = length(product);
+    if (size == 0) {
         fprintf(stderr,
                 "g_vec3_get_normal: length of crossprod zero\n"
                 "   v = (%13.10f, %13.10f %13.10f)\n"
                 "   w = (%13.10f, %13.10f %13.10f)\n",
                 a[0], a[1], a[2], b[0], b[1], b[2]);
-        set(n, 0, 0, 0);
+        product.copy_to(n);
         return 0;
     }
-    if (length < EPS) fprintf(stderr, "g_vec3_get_normal: length of crossprod %g\n", length);
-    set(n, product[0] / length, product[1] / length, product[2] / length);
+    if (size < EPS) fprintf(stderr, "g_vec3_get_normal: length of crossprod %g\n", size);
+    (product / size).copy_to(n);
     return 1;
 }
 
 int g_vec3_get_normal_quietly(VEC3 n, const VEC3 a, const VEC3 b)
 {
-    cross(n, a, b);
-    double length = g_vec3_abs(n);
-    if (length == 0) {
-        set(n, 1, 0, 0);
-        return 0;
-    }
-    scale<3>(n, 1, length);
-    return 1;
+    Vec3 product = cross(a, b);
+    double size = length(product);
+    (size == 0 ? east : product / size).copy_to(n);
+    return size != 0;
 }
 
 int g_vec3_get_normal_to_plane(VEC3 n, const VEC3 p, const VEC3 q, const VEC3 r)
 {
-    VEC3 to_q, to_r, normal;
-    subtract(to_q, p, q);
-    subtract(to_r, p, r);
-    int found = g_vec3_get_normal(normal, to_q, to_r);
+    Vec3 normal;
+    int found = g_vec3_get_normal(normal, Vec3(p) - q, Vec3(p) - r);
     if (!found)
         fprintf(stderr,
                 "g_vec3_get_normal_to_plane: points colinear\n"
@@ -130,24 +119,20 @@ int g_vec3_get_normal_to_plane(VEC3 n, const VEC3 p, const VEC3 q, const VEC3 r)
                 "\tnormal = (%13.10f, %13.10f, %13.10f)\n",
                 p[0], p[1], p[2], q[0], q[1], q[2], r[0], r[1], r[2], normal[0], normal[1],
                 normal[2]);
-    std::copy_n(normal, 3, n);
+    normal.copy_to(n);
     return found;
 }
 
 int g_vec3_get_normal_to_plane_quietly(VEC3 n, const VEC3 p, const VEC3 q, const VEC3 r)
 {
-    VEC3 to_q, to_r;
-    subtract(to_q, p, q);
-    subtract(to_r, p, r);
-    return g_vec3_get_normal_quietly(n, to_q, to_r);
+    return g_vec3_get_normal_quietly(n, Vec3(p) - q, Vec3(p) - r);
 }
 
 int g_dbl_normal_to_plane(VEC3 n, const FVEC3 p, const FVEC3 q, const FVEC3 r)
 {
-    VEC3 to_q, to_r;
-    subtract(to_q, p, q);
-    subtract(to_r, p, r);
-    int found = g_vec3_get_normal(n, to_q, to_r);
+    Vec3 corner = {p[0], p[1], p[2]};
+    int found =
+        g_vec3_get_normal(n, corner - Vec3(q[0], q[1], q[2]), corner - Vec3(r[0], r[1], r[2]));
     if (!found)
         printf("g_dbl_normal_to_plane: points colinear\n"
                "     p = (%8.4f, %8.4f %8.4f)"
@@ -160,50 +145,43 @@ int g_dbl_normal_to_plane(VEC3 n, const FVEC3 p, const FVEC3 q, const FVEC3 r)
 
 double g_vec3_angle(const VEC3 p, const VEC3 q, const VEC3 r)
 {
-    VEC3 to_q, to_r;
-    subtract(to_q, q, p);
-    subtract(to_r, r, p);
-    double lengths = std::sqrt(g_vec3_sqrabs(to_q) * g_vec3_sqrabs(to_r));
+    Vec3 to_q = Vec3(q) - p, to_r = Vec3(r) - p;
+    double lengths = std::sqrt(dot(to_q, to_q) * dot(to_r, to_r));
     if (lengths == 0) {
         fprintf(stderr, "g_vec3_angle: length of vector(s) zero, angle := PI\n");
         return std::numbers::pi;
     }
-    return std::acos(std::clamp(g_vec3_skp(to_q, to_r) / lengths, -1.0, 1.0));
+    return std::acos(std::clamp(dot(to_q, to_r) / lengths, -1.0, 1.0));
 }
 
 double g_vec3_ctg(const VEC3 a, const VEC3 b)
 {
     constexpr double parallel = 1e30, largest = 1e37;
-    VEC3 product;
-    cross(product, a, b);
-    double length = g_vec3_abs(product);
-    if (length < 1e-10) {
+    Vec3 product = cross(a, b);
+    double size = length(product);
+    if (size < 1e-10) {
         printf("g_vec3_ctg: angle=0, return ctg = %f\n"
                "cross = (%f, %f, %f)\n",
                parallel, product[0], product[1], product[2]);
         return parallel;
     }
-    double cotangent = g_vec3_skp(a, b) / length;
+    double cotangent = dot(a, b) / size;
     if (std::abs(cotangent) >= largest) error("g_vec3_ctg: out of range");
     return cotangent;
 }
 
 double g_vec3_circle(VEC3 centre, const VEC3 *points)
 {
-    VEC3 a, b, to_centre;
-    subtract(a, points[0], points[1]);
-    subtract(b, points[2], points[1]);
-    double aa = g_vec3_sqrabs(a), bb = g_vec3_sqrabs(b), ab = g_vec3_skp(a, b);
+    Vec3 middle = points[1], a = points[0] - middle, b = points[2] - middle;
+    double aa = dot(a, a), bb = dot(b, b), ab = dot(a, b);
     double twice_squared_area = 2 * (aa * bb - ab * ab);
     if (twice_squared_area < EPS) {
-        for (int i = 0; i < 3; i++) centre[i] = (points[0][i] + points[2][i]) / 2;
+        ((Vec3(points[0]) + points[2]) / 2).copy_to(centre);
         return 0;
     }
-    for (int i = 0; i < 3; i++)
-        to_centre[i] =
-            (aa * bb * (a[i] + b[i]) - ab * (bb * a[i] + aa * b[i])) / twice_squared_area;
-    for (int i = 0; i < 3; i++) centre[i] = points[1][i] + to_centre[i];
-    return g_vec3_abs(to_centre);
+    Vec3 to_centre = (aa * bb * (a + b) - ab * (bb * a + aa * b)) / twice_squared_area;
+    (middle + to_centre).copy_to(centre);
+    return length(to_centre);
 }
 
 void g_vec3_list_assign(VEC3 *dst, const VEC3 *src, int n)
