@@ -1,0 +1,327 @@
+// The frame of the OpenGL device, from clearing to showing; its buffer modes, full screen, and the
+// user who interrupts a long drawing.
+#include <X11/cursorfont.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+
+#include "devices/ogl.hh"
+#include "devices/x_display.hh"
+#include "kernel/class.hh"
+
+using namespace zl::ogl;
+
+namespace
+{
+
+// The window before it filled the screen.
+struct {
+    int x, y, width, height;
+    int double_buffer;
+} before_full_screen;
+
+Window child_of(const OGL_INFO &info)
+{
+    return info.children[info.buffer_mode];
+}
+
+void show(const OGL_INFO &info)
+{
+    if (info.buffer_mode & double_buffered)
+        glXSwapBuffers(info.display, child_of(info));
+    else
+        glFlush();
+    XFlush(info.display);
+}
+
+bool draws_both_eyes(const OGL_INFO &info)
+{
+    return info.buffer_mode & in_stereo && info.auto_stereo;
+}
+
+GLenum buffer_of(const OGL_INFO &info, GLenum back, GLenum front)
+{
+    return info.buffer_mode & double_buffered ? back : front;
+}
+
+void call_eye(const OGL_INFO &info, int side)
+{
+    if (info.eye) info.eye(side);
+    flush_draw();
+}
+
+void begin_left_eye(OGL_INFO &info)
+{
+    glDrawBuffer(buffer_of(info, GL_BACK_LEFT, GL_FRONT_LEFT));
+    clear_buffers(info);
+    call_eye(info, -1);
+    if (!info.stereo_list) info.stereo_list = glGenLists(1);
+    glNewList(info.stereo_list, GL_COMPILE_AND_EXECUTE);
+    recording = {};
+    recording.in_stereo = true;
+    recording.light_set = recording.surface_set = recording.line_color_set = true;
+}
+
+// Repeats for the right eye what the left one saw.
+void draw_right_eye(OGL_INFO &info)
+{
+    glEndList();
+    recording = {};
+    glDrawBuffer(buffer_of(info, GL_BACK_RIGHT, GL_FRONT_RIGHT));
+    clear_buffers(info);
+    call_eye(info, 1);
+    double before[16], after[16];
+    glGetDoublev(GL_PROJECTION_MATRIX, before);
+    glCallList(info.stereo_list);
+    glGetDoublev(GL_PROJECTION_MATRIX, after);
+    if (memcmp(before, after, sizeof before))
+        fprintf(stderr, "GraphicOgl: Projection matrix changed while recording stereo display\n"
+                        "\t    list. Some objects may not appear three dimensional.\n");
+    glNewList(info.stereo_list, GL_COMPILE);
+    glEndList();
+    glDrawBuffer(buffer_of(info, GL_BACK, GL_FRONT));
+    forget_sent_state();
+    send_matrices(info);
+    call_eye(info, 0);
+}
+
+void follow_window_size(OGL_INFO &info)
+{
+    XWindowAttributes parent;
+    if (!XGetWindowAttributes(info.display, info.parent, &parent)) return;
+    if (parent.width != info.width || parent.height != info.height) {
+        info.width = parent.width;
+        info.height = parent.height;
+        info.aspect = info.height < 1 ? 1.0 : double(info.width) / info.height;
+        resize_children(info, info.width, info.height);
+    }
+    XRaiseWindow(info.display, child_of(info));
+    glViewport(0, 0, info.width, info.height);
+}
+
+// The window manager asks to close the window: the client goes on drawing, so it becomes an icon.
+void answer_window_manager(const OGL_INFO &info)
+{
+    XEvent event;
+    bool close = false;
+    while (XCheckTypedWindowEvent(info.display, info.parent, ClientMessage, &event)) close = true;
+    if (close) XIconifyWindow(info.display, info.parent, info.screen);
+}
+
+// A new frame makes all pending events of the windows obsolete.
+void discard_events(const OGL_INFO &info)
+{
+    XEvent event;
+    for (Window window : {info.parent, info.children[0], info.children[double_buffered]})
+        while (window && XCheckWindowEvent(info.display, window, ~0L, &event)) continue;
+}
+
+void set_double_buffer(int on)
+{
+    g_ogl_attribute(G_MODE_SET, G_DOUBLEBUFFER, &on);
+}
+
+void place_window(OGL_INFO &info, int x, int y, int width, int height)
+{
+    info.width = width;
+    info.height = height;
+    info.aspect = double(width) / std::max(height, 1);
+    XMoveResizeWindow(info.display, info.parent, x, y, width, height);
+    resize_children(info, width, height);
+}
+
+void raise_windows(const OGL_INFO &info)
+{
+    XRaiseWindow(info.display, info.parent);
+    XRaiseWindow(info.display, child_of(info));
+}
+
+// What the window manager has put around the window; without one the window itself.
+Window frame_of(const OGL_INFO &info)
+{
+    Window window = info.parent, root, above = None, *children;
+    unsigned count;
+    while (XQueryTree(info.display, window, &root, &above, &children, &count)) {
+        if (children) XFree(children);
+        if (above == root || !above) break;
+        window = above;
+    }
+    return window;
+}
+
+void fill_screen(OGL_INFO &info)
+{
+    if (before_full_screen.width) return;
+    before_full_screen = {5, 5, info.width, info.height, info.buffer_mode & double_buffered};
+    XWindowAttributes window = {}, frame;
+    if (XGetWindowAttributes(info.display, info.parent, &window) &&
+        XGetWindowAttributes(info.display, frame_of(info), &frame)) {
+        before_full_screen.x = frame.x;
+        before_full_screen.y = frame.y;
+    } else {
+        printf("g_ogl_set_full_screen: Cannot get window geometry\n");
+    }
+    // A square that overhangs the shorter sides of the screen. Its border lies outside too.
+    int width = DisplayWidth(info.display, info.screen);
+    int side = std::max(width, info.screen_height);
+    set_size_hints(info, PMaxSize, side, 1, 1);
+    place_window(info, (width - side) / 2 - window.border_width,
+                 (info.screen_height - side) / 2 - window.border_width, side, side);
+    if (g_ogl_single_buffer_is_deeper()) set_double_buffer(0);
+    glViewport(0, 0, side, side);
+    glFinish();
+    raise_windows(info);
+    clear_buffers(info);
+    show(info);
+    zl::await_window_event(info.display, child_of(info), StructureNotifyMask);
+}
+
+void leave_full_screen(OGL_INFO &info)
+{
+    const auto &old = before_full_screen;
+    if (!old.width) return; // it never filled the screen
+    set_double_buffer(old.double_buffer);
+    int side = std::max(DisplayWidth(info.display, info.screen), info.screen_height);
+    set_size_hints(info, PMaxSize | PAspect, side, 1, 1);
+    place_window(info, old.x, old.y, old.width, old.height);
+    glViewport(0, 0, old.width, old.height);
+    raise_windows(info);
+    glXWaitX();
+    show(info);
+    before_full_screen = {};
+}
+
+} // namespace
+
+void zl::ogl::clear_buffers(const OGL_INFO &info)
+{
+    const double *color = info.background_color;
+    glClearColor(float(color[0]), float(color[1]), float(color[2]), 1);
+    glDisable(GL_DITHER);
+    // Only here is alpha written: transparent patches must not make holes into the window where the
+    // desktop shows through.
+    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+    glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_FALSE);
+    glEnable(GL_DITHER);
+}
+
+int g_ogl_clear(void)
+{
+    if (!current_info_ogl) return 0;
+    flush_draw();
+    OGL_INFO &info = *current_info_ogl;
+    answer_window_manager(info);
+    follow_window_size(info);
+    renew_colors();
+    renew_surface();
+    if (draws_both_eyes(info)) {
+        begin_left_eye(info);
+    } else {
+        glDrawBuffer(buffer_of(info, GL_BACK, GL_FRONT));
+        clear_buffers(info);
+    }
+    discard_events(info);
+    return 0;
+}
+
+void zl::ogl::finish_frame()
+{
+    OGL_INFO &info = *current_info_ogl;
+    if (recording.in_stereo) draw_right_eye(info);
+    show(info);
+    answer_window_manager(info);
+    if (current_dev_ogl->frame_hook) current_dev_ogl->frame_hook();
+}
+
+int g_ogl_update(void)
+{
+    if (!current_info_ogl) return 0;
+    flush_draw();
+    glXWaitGL();
+    answer_window_manager(*current_info_ogl);
+    return 0;
+}
+
+// ---- buffer modes
+
+void g_ogl_swap_windows(int mode)
+{
+    OGL_INFO &info = *current_info_ogl;
+    int old_mode = info.buffer_mode;
+    info.buffer_mode = mode;
+    if (mode == old_mode) return;
+    g_ogl_invalidate_texture();
+    XUnmapWindow(info.display, info.children[old_mode]);
+    XMapRaised(info.display, info.children[mode]);
+    make_current(info);
+    glViewport(0, 0, info.width, info.height);
+    update_ogl_context(info);
+    clear_buffers(info);
+}
+
+int g_ogl_single_buffer_is_deeper(void)
+{
+    if (!current_info_ogl) return 0;
+    const XVisualInfo *single = current_info_ogl->visuals[0];
+    const XVisualInfo *twofold = current_info_ogl->visuals[double_buffered];
+    return single && twofold && single->depth > twofold->depth;
+}
+
+int g_ogl_set_full_screen(int on)
+{
+    if (!current_info_ogl) return 0;
+    flush_draw();
+    if (on == 1)
+        fill_screen(*current_info_ogl);
+    else
+        leave_full_screen(*current_info_ogl);
+    return 0;
+}
+
+// ---- interruption
+
+int zl::ogl::set_abort_mode(OGL_INFO &info, int mode)
+{
+    static constexpr unsigned cursor_shape[] = {0, XC_watch, XC_middlebutton, XC_pirate};
+    if (unsigned(mode) > abort_broken) return zl::error("grdev_ogl: set_abort_mode: invalid mode");
+    if (mode == info.abort_mode) return 1;
+    if (mode == abort_off || info.abort_mode == abort_off) {
+        constexpr long buttons = ButtonPressMask | ButtonReleaseMask;
+        info.event_mask = mode ? info.event_mask | buttons : info.event_mask & ~buttons;
+        XSelectInput(info.display, info.parent, info.event_mask);
+        XEvent event;
+        while (XCheckWindowEvent(info.display, info.parent, buttons, &event)) continue;
+    }
+    info.abort_mode = mode;
+    if (mode == abort_off) {
+        XUndefineCursor(info.display, info.parent);
+    } else {
+        Cursor cursor = XCreateFontCursor(info.display, cursor_shape[mode]);
+        XDefineCursor(info.display, info.parent, cursor);
+        XFreeCursor(info.display, cursor);
+    }
+    XFlush(info.display);
+    return 1;
+}
+
+int g_ogl_user_break(void)
+{
+    if (!current_info_ogl) return 0;
+    OGL_INFO &info = *current_info_ogl;
+    if (info.abort_mode == abort_off) {
+        fprintf(stderr, "g_ogl_user_break: device not in abort mode\n");
+        return 1;
+    }
+    XEvent event;
+    while (
+        XCheckWindowEvent(info.display, info.parent, ButtonPressMask | ButtonReleaseMask, &event))
+        if (event.type == ButtonRelease && event.xbutton.button == Button2) {
+            set_abort_mode(info, abort_broken);
+            fprintf(stderr, "user break\n");
+            return 1;
+        }
+    set_abort_mode(info, abort_polled);
+    return 0;
+}

@@ -1,0 +1,109 @@
+// Dealing with an X server that refuses, keeps silent or goes away.
+#include "devices/x_display.hh"
+
+#include <poll.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <vector>
+
+#include "zolpa/memory.h"
+#include "zolpa/vislist.h"
+
+namespace
+{
+
+std::vector<Display *> guarded;
+std::vector<void (*)(Display *)> reactions;
+XErrorHandler outer_handler; // of displays that are not ours
+int errors_caught;
+
+int report_error(Display *display, XErrorEvent *error)
+{
+    if (std::find(guarded.begin(), guarded.end(), display) == guarded.end())
+        return outer_handler ? outer_handler(display, error) : 0;
+    char text[128];
+    XGetErrorText(display, error->error_code, text, sizeof text);
+    fprintf(stderr, "X server: %s (request %d.%d, resource 0x%lx)\n", text, error->request_code,
+            error->minor_code, error->resourceid);
+    return 0;
+}
+
+int count_error(Display *, XErrorEvent *)
+{
+    errors_caught++;
+    return 0;
+}
+
+int report_loss(Display *display)
+{
+    fprintf(stderr, "The connection to the X display \"%s\" is lost. Nothing is drawn there.\n",
+            DisplayString(display));
+    return 0;
+}
+
+// The next window on this display gets a new connection.
+void go_on_without(Display *display, void *)
+{
+    for (VisListEntry *entry = vislist_x11; entry; entry = entry->next)
+        if (entry->display == display) entry->name = g_strchange(entry->name, "lost");
+    for (auto react : reactions) react(display);
+}
+
+} // namespace
+
+void zl::guard_display(Display *display)
+{
+    if (std::find(guarded.begin(), guarded.end(), display) != guarded.end()) return;
+    if (guarded.empty()) {
+        outer_handler = XSetErrorHandler(report_error);
+        XSetIOErrorHandler(report_loss);
+    }
+    guarded.push_back(display);
+    XSetIOErrorExitHandler(display, go_on_without, nullptr);
+}
+
+void zl::when_display_is_lost(void (*react)(Display *))
+{
+    if (std::find(reactions.begin(), reactions.end(), react) == reactions.end())
+        reactions.push_back(react);
+}
+
+zl::XErrorTrap::XErrorTrap(Display *display) : display(display)
+{
+    XSync(display, False);
+    errors_caught = 0;
+    previous = XSetErrorHandler(count_error);
+}
+
+zl::XErrorTrap::~XErrorTrap()
+{
+    XSync(display, False);
+    XSetErrorHandler(previous);
+}
+
+bool zl::XErrorTrap::caught()
+{
+    XSync(display, False);
+    return errors_caught > 0;
+}
+
+bool zl::await_window_event(Display *display, Window window, long mask, int milliseconds)
+{
+    using namespace std::chrono;
+    auto deadline = steady_clock::now() + std::chrono::milliseconds(milliseconds);
+    XEvent event;
+    for (;;) {
+        if (XCheckWindowEvent(display, window, mask, &event)) return true;
+        auto left = duration_cast<std::chrono::milliseconds>(deadline - steady_clock::now());
+        if (left.count() <= 0) return false;
+        pollfd connection = {ConnectionNumber(display), POLLIN, 0};
+        // The process's timer interrupts this, and a broken connection is readable at once.
+        if (poll(&connection, 1, int(left.count())) > 0 &&
+            connection.revents & (POLLERR | POLLHUP | POLLNVAL)) {
+            XSync(display, False);
+            return false;
+        }
+    }
+}
