@@ -1,0 +1,14 @@
+// Waiting for the user to point at something in the window of a graphic device.
+#pragma once
+
+#include <X11/Xlib.h>
+
+namespace zl
+{
+
+// Waits for a key or a mouse button in the window. Stores the position, from -1 to 1 with y growing
+// upwards, and the code of picking.h. Answers an int that holds the code, or 0 when the pointer was
+// outside the window. The devices' "get-pick-pos" call it.
+int *wait_for_pick(Display *display, Window window, double *x, double *y, int *code);
+
+} // namespace zl
