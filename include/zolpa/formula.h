@@ -15,6 +15,10 @@ ZL_BEGIN_C
 
 typedef struct T_FUN T_FUN;
 
+/* The value for the variables' values, in the order of their names. One object is evaluated by one
+ * caller at a time. */
+typedef double (*T_FUN_EVALUATION)(T_FUN *self, const double *values);
+
 /* A formula is compiled into the code of a small machine whose stack holds doubles. */
 typedef struct T_FUN_INSTRUCTION {
     int operation, operand;
@@ -46,9 +50,7 @@ enum {
     T_FUN_INSTRUCTION *code;                                                                       \
     int stack_size;                                                                                \
     double *stack;                                                                                 \
-    /* The value for the variables' values, in the order of their names. One object is evaluated   \
-     * by one caller at a time. */                                                                 \
-    double (*eval)(T_FUN * self, const double *values);
+    T_FUN_EVALUATION eval;
 
 struct T_FUN {
     T_FUN_FIELDS

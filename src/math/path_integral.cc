@@ -125,6 +125,8 @@ template <class Function> COMPLEX integrate_open(Function f, COMPLEX length)
             z = g_cadd(z, step);
         }
         mean = g_crmul(g_cadd(mean, g_crdiv(sum, old_points)), 1. / 3);
+        // What has overflowed will not converge, however long it takes.
+        if (!std::isfinite(mean.re) || !std::isfinite(mean.im)) fail();
         if (levels.converges(g_cmul(length, mean), largest * g_cnorm(length), integral))
             return integral;
     }

@@ -1,6 +1,7 @@
 // Complex functions against identities and the standard library, and where they have no value.
 #include <complex>
 #include <gtest/gtest.h>
+#include <vector>
 
 #include "zolpa/complex.h"
 
@@ -121,6 +122,17 @@ TEST(PathIntegral, AgreesWithAntiderivatives)
     // The integrand has no value at one end: dividing by zero would end the process.
     expect_near(integrate3(inverse_root_from_i, {0, 1}, {4, 1}), 4, 1e-5);
     expect_near(integrate2(inverse_root_to_i, {-4, 1}, {0, 1}), 4, 1e-5);
+}
+
+static COMPLEX not_a_number(COMPLEX)
+{
+    return {NAN, NAN};
+}
+
+TEST(PathIntegralDeathTest, AnIntegralThatDoesNotConvergeEndsTheProcess)
+{
+    EXPECT_EXIT(integrate(not_a_number, {0, 0}, {1, 0}), testing::ExitedWithCode(5), "");
+    EXPECT_EXIT(integrate2(not_a_number, {0, 0}, {1, 0}), testing::ExitedWithCode(5), "");
 }
 
 static std::vector<double> positions;

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "zolpa/formula.h"
+#include "zolpa/spline.h"
 #include "zolpa/xdr.h"
 
 using namespace zl;
@@ -204,4 +205,21 @@ TEST_F(Formula, ExtremeSamples)
     ASSERT_TRUE(compile("x*x", "x"));
     EXPECT_EQ(tfun_min(formula, -1, 1), 0);
     EXPECT_EQ(tfun_max(formula, -1, 1), 1);
+}
+
+TEST_F(Formula, BecomesASpline)
+{
+    if (!send(Root, "find-class", "Spline1d")) GTEST_SKIP() << "there are no splines";
+    double values[] = {0, 2};
+    ASSERT_TRUE(compile("sin(x)*y", "x y"));
+    SPLINE1D *spline =
+        send(formula, "fun2spline", values, 0.0, 1.0, 2, "sine", static_cast<SPLINE1D *>(nullptr));
+    ASSERT_NE(spline, nullptr);
+    EXPECT_EQ(spline->last, 2);
+    for (int i = 0; i <= 2; i++) {
+        EXPECT_EQ(spline->x[i], i * 0.5);
+        EXPECT_EQ(spline->y[i], 2 * std::sin(i * 0.5));
+        EXPECT_NEAR(spline->tangent[i], 2 * std::cos(i * 0.5), 0.01);
+    }
+    send(spline, "delete");
 }

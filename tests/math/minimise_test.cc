@@ -69,6 +69,36 @@ void bottomless_gradient(double *p, double *g)
     g[0] = -2 * p[0] * std::exp(p[0] * p[0]);
 }
 
+// A progress window that shows every third step and whose user stops the run after seven.
+int shown_step;
+void *get_print()
+{
+    Self<CLASS> self(on_class);
+    return self.done(nullptr);
+}
+void *get_interval(int *interval)
+{
+    Self<CLASS> self(on_class);
+    *interval = 3;
+    return self.done();
+}
+void *set_step(int step)
+{
+    Self<CLASS> self(on_class);
+    shown_step = step;
+    return self.done();
+}
+void *set_residuum(double)
+{
+    Self<CLASS> self(on_class);
+    return self.done();
+}
+void *get_abort()
+{
+    Self<CLASS> self(on_class);
+    return shown_step < 7 ? self.done(nullptr) : self.done();
+}
+
 } // namespace
 
 TEST(Minimise, BracketsAndFindsAMinimum)
@@ -138,4 +168,23 @@ TEST(Minimise, SparseStraightensAString)
     EXPECT_LE(steps, string_length);
     EXPECT_EQ(drawn, std::vector<int>(drawn.size(), 1));
     EXPECT_EQ(dfrprmndisp, 0);
+}
+
+TEST(Minimise, ProgressWindowChoosesWhatIsDrawnAndStopsTheRun)
+{
+    CLASS *window = send(Root, "new-class", "MinInfo", static_cast<int>(sizeof(INSTANCE)));
+    add_method(window, "get-print", get_print);
+    add_method(window, "get-interval", get_interval);
+    add_method(window, "set-step", set_step);
+    add_method(window, "set-residuum", set_residuum);
+    add_method(window, "get-abort", get_abort);
+
+    std::vector<double> p(string_length, 0.);
+    p.back() = 1;
+    int steps;
+    drawn.clear();
+    sparse(p.data(), string_length, 1e-13, &steps, string_energy, string_gradient);
+    EXPECT_EQ(steps, 7);
+    EXPECT_EQ(drawn, (std::vector<int>{1, 0, 0, 1, 0, 0, 1, 0}));
+    send(window, "delete");
 }
