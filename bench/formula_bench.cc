@@ -40,8 +40,8 @@ template <class Function> void compare(const char *text, Function in_cpp)
     if (!send(formula, "compile", text, "x y")) return;
     double native = nanoseconds_each(in_cpp), native_sum = sum;
     double compiled = nanoseconds_each([=](double *p) { return formula->eval(formula, p); });
-    printf("%-20s formula %5.1f ns, C++ %5.1f ns, ratio %.1f (aim 3, accept 8)%s\n", text, compiled,
-           native, compiled / native, sum == native_sum ? "" : ", DIFFERENT VALUES");
+    printf("%-16s formula %5.1f ns, C++ %5.1f ns, ratio %.1f%s\n", text, compiled, native,
+           compiled / native, sum == native_sum ? "" : ", DIFFERENT VALUES");
     send(formula, "delete");
 }
 
@@ -79,6 +79,8 @@ void membrane_gradient(double *p, double *gradient)
 int main()
 {
     for (int i = 0; i < 2 * point_count; i++) points[i] = std::fmod(i * 0.618, 3.0);
+    printf(
+        "Ratios: aim 3, accept 8; the last formula leaves nothing but the steps of the machine.\n");
     compare("sin(x)*y + x^3", [](double *p) { return std::sin(p[0]) * p[1] + p[0] * p[0] * p[0]; });
     compare("x*y + 1", [](double *p) { return p[0] * p[1] + 1; });
 
