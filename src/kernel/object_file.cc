@@ -115,9 +115,12 @@ XDR *new_stream(FILE *file, xdr_op operation)
 
 } // namespace
 
+// A failure deep in a graph is reported by every object that it lies in: the first reports tell
+// most.
 int zl::xdr::report(const std::string &message, const char *function)
 {
-    fprintf(stderr, "%s: %s\n", function, message.c_str());
+    constexpr int most = 50;
+    if (references.reports++ < most) fprintf(stderr, "%s: %s\n", function, message.c_str());
     return 0;
 }
 
@@ -150,6 +153,7 @@ XDR *g_xdr_open_file(const char *path, int mode)
         perror("g_xdr_open_file error opening file");
         return nullptr;
     }
+    setvbuf(file, nullptr, _IONBF, 0); // the stream has buffers of its own
     XDR *xdrs = new_stream(file, reading ? XDR_DECODE : XDR_ENCODE);
     if (!xdrs) {
         error("g_xdr_open_file: error allocating memory for xdr handle");

@@ -47,7 +47,8 @@ struct Reference {
 class ReferenceTable
 {
 public:
-    int record = 0; // start records so far
+    int record = 0;  // start records so far
+    int reports = 0; // failures so far
     // Arrays may have more room than elements. No data vouch for it, so that it is limited.
     size_t spare_bytes = 0, element_bytes = 0;
 

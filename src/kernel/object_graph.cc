@@ -303,22 +303,23 @@ int read_superclass(XDR *xdrs, Reference &reference)
     return read_data(xdrs, isa, reference.object) || report("error reading object");
 }
 
-Reference &enter(int number, CLASS *isa, INSTANCE *object)
+Reference &enter(int number, CLASS *isa, INSTANCE *object, bool held)
 {
     Reference &reference = references.insert(number);
     reference.isa = isa;
     reference.object = object;
+    reference.holders = held;
     if (object) references.set_address(reference, object);
     return reference;
 }
 
 // An array of elements that are not known here comes back empty.
-int read_unknown_array(XDR *xdrs, INSTANCE *&holder, CLASS *isa, int number)
+int read_unknown_array(XDR *xdrs, INSTANCE *&holder, CLASS *isa, int number, bool held)
 {
     report(format("array type %s unknown", instance_name), "read_unknown");
     holder = send(Array, "new-instance", "int");
     if (!holder) return 0;
-    enter(number, isa, holder);
+    enter(number, isa, holder, held);
     int mark;
     if (!read_mark(xdrs, mark)) return error("read_unknown: error reading end mark");
     return mark == end_mark || error("read_unknown: this is not the end of an instance");
@@ -345,16 +346,15 @@ int read_instance(XDR *xdrs, INSTANCE *&holder, bool held)
     if (!isa || !is_stored(isa, "read_instance")) return read_pending(xdrs, holder, number, held);
     if (g_is_subclass_of(isa, Array)) {
         if (holder) report("instance for array not expected", "read_unknown");
-        if (!find_type(instance_name)) return read_unknown_array(xdrs, holder, isa, number);
+        if (!find_type(instance_name)) return read_unknown_array(xdrs, holder, isa, number, held);
     }
     if (!provide(holder, isa, instance_name, "read_instance: can't create new instance")) return 0;
 
     // Known before its data are read, so that they can refer to it. Arrays move while they grow.
-    Reference &reference = enter(number, isa, isa == Array ? nullptr : holder);
-    reference.holders = held;
+    Reference &reference = enter(number, isa, isa == Array ? nullptr : holder, held);
     int result = reads_itself(isa, "read_instance") ? read_data(xdrs, isa, holder)
                                                     : read_unknown(xdrs, reference);
-    if (isa == Array) enter(number, isa, holder);
+    if (isa == Array) enter(number, isa, holder, held);
     if (!reference.object) holder = nullptr;
     return result;
 }
@@ -533,7 +533,7 @@ void ReferenceTable::clear()
 {
     auto ended = std::exchange(references, {});
     numbers.clear();
-    record = 0;
+    record = reports = 0;
     spare_bytes = element_bytes = 0;
     for (auto &[number, reference] : ended) {
         if (!reference.object || reference.isa != Array || reference.holders) continue;

@@ -87,6 +87,17 @@ public:
     std::string record() const { return Bytes().number(0x80000000u | size()) + *this; }
 };
 
+// A file with one object, and the start of the object's first record.
+std::string file_with(const std::string &records)
+{
+    return Bytes().text("GXDR").number(65536).number(1).number(1).record() + records;
+}
+Bytes start_of(const char *isa, const std::string &name)
+{
+    return Bytes().number(1).number(0).text(isa).text(name);
+}
+const std::string end_of_object = Bytes().number(0).record();
+
 } // namespace
 
 TEST_F(ObjectFile, HasTheBytesThatOtherProgramsRead)
@@ -161,4 +172,148 @@ TEST_F(ObjectFile, BringsBackSharingCyclesAndLists)
     EXPECT_EQ(copy->right, right);
     EXPECT_EQ(copy->left->left, copy);
     EXPECT_EQ(right->refcount, 2);
+}
+
+TEST_F(ObjectFile, ReadsUnknownClassesAsTheirSuperclass)
+{
+    auto *cloud = reinterpret_cast<PARCLOUD *>(new_cloud(Parcloud, "seed", 2));
+    NODE *node = new_node("root");
+    node->left = new_node("friend");
+    node->right = node->left->right = reinterpret_cast<INSTANCE *>(cloud);
+    node->text = g_strdup("behind the unknown");
+    ASSERT_TRUE(write(node));
+    make_unknown("Parcloud");
+    NODE *copy = nullptr;
+    ASSERT_TRUE(read(&copy));
+    ASSERT_NE(copy->right, nullptr);
+    EXPECT_EQ(copy->right->isa, Cloud);
+    EXPECT_STREQ(copy->right->name, "seed");
+    EXPECT_EQ(copy->right->refcount, 1);
+    EXPECT_EQ(reinterpret_cast<CLOUD *>(copy->right)->points[1][2], 5.5);
+    EXPECT_STREQ(copy->text, "behind the unknown");
+
+    // Nothing is left when no class is known.
+    make_unknown("Cloud");
+    copy = nullptr;
+    ASSERT_TRUE(read(&copy));
+    EXPECT_EQ(copy->right, nullptr);
+    EXPECT_STREQ(copy->text, "behind the unknown");
+}
+
+TEST_F(ObjectFile, DamagedFilesAreRefusedWhereverTheyAreCut)
+{
+    NODE *node = new_node("root");
+    node->left = new_node("child");
+    node->list = send(G_List, "new-instance", "entries");
+    send(node->list, "set-type", "INSTANCE *");
+    g_list_add_tail(node->list, new_cloud(Parcloud, "seed", 2));
+    ASSERT_TRUE(write(node));
+    const std::string whole = bytes();
+    for (size_t length = 0; length < whole.size() - 8; length += 3) {
+        set_bytes(whole.substr(0, length));
+        NODE *copy = nullptr;
+        EXPECT_FALSE(read(&copy)) << length;
+    }
+}
+
+TEST_F(ObjectFile, RefusesOtherFilesAndNewerOnes)
+{
+    for (auto &start : {Bytes().text("GXDR").number(65537), Bytes().text("GXDR").number(131072),
+                        Bytes().text("GXDR").number(0), Bytes().text("GXDS").number(65536)}) {
+        set_bytes(Bytes(start).number(0).record());
+        EXPECT_EQ(g_xdr_open_file(path.c_str(), omRead), nullptr);
+        EXPECT_EQ(g_xdr_get_version(), -1);
+    }
+}
+
+// A class may do as it pleases with the name of a new object: this one empties the file.
+TEST_F(ObjectFile, MakesOnlyObjectsThatCanBeStored)
+{
+    std::string victim = path + ".victim";
+    std::ofstream(victim) << "precious";
+    set_bytes(file_with(start_of("OutputFile", victim).record() + end_of_object));
+    INSTANCE *object = nullptr;
+    EXPECT_TRUE(read(&object));
+    EXPECT_EQ(object, nullptr);
+    EXPECT_EQ(std::filesystem::file_size(victim), 8u);
+    std::filesystem::remove(victim);
+}
+
+TEST_F(ObjectFile, RefusesImpossibleArraysAndLists)
+{
+    auto array = [](uint32_t number, uint32_t maximum) {
+        return start_of("Array", "MATRIX44").number(1).number(number).number(maximum);
+    };
+    auto list = [](const char *type) {
+        return start_of("G_List", "entries").number(1).number(1).text(type).number(1);
+    };
+    for (auto &start : {array(5, 4), array(0x80000000, 4), array(0x7FFFFFFF, 0x7FFFFFFF),
+                        array(0, 0x7FFFFFFF), list("VEC3").real(0).real(0).real(0), list("none")}) {
+        set_bytes(file_with(start.record() + end_of_object));
+        INSTANCE *object = nullptr;
+        EXPECT_FALSE(read(&object));
+        if (object) send(object, "delete");
+    }
+}
+
+TEST_F(ObjectFile, NestsAsDeepAsTheStackAllows)
+{
+    NODE *root = new_node("n");
+    auto extend = [&](int length) {
+        NODE *last = root;
+        while (last->left) last = last->left;
+        for (int i = 0; i < length; i++) last = last->left = new_node("n");
+    };
+    extend(5000);
+    EXPECT_TRUE(write(root));
+    NODE *copy = nullptr;
+    EXPECT_TRUE(read(&copy));
+    extend(1000000);
+    EXPECT_FALSE(write(root));
+
+    std::string file, level = start_of("Node", "n").number(1).number(1).number(1).record();
+    for (int i = 0; i < 200000; i++) file += level;
+    set_bytes(file_with(file));
+    copy = nullptr;
+    EXPECT_FALSE(read(&copy));
+}
+
+TEST_F(ObjectFile, AFullDiskShowsWhenTheFileIsClosed)
+{
+    CLOUD *cloud = new_cloud(Cloud, "cloud", 10);
+    for (int mode : {+omWrite, omWrite | omPacked}) {
+        XDR *file = g_xdr_open_file("/dev/full", mode);
+        ASSERT_NE(file, nullptr);
+        EXPECT_TRUE(g_xdr_instance(file, &cloud));
+        EXPECT_FALSE(g_xdr_close_file(file));
+    }
+}
+
+TEST_F(ObjectFile, TextsAndNumbersKeepTheirLimits)
+{
+    char *text = g_strdup(std::string(1025, 'x').c_str()), *none = nullptr;
+    long small[2] = {-5, 2147483647}, large[1] = {1L << 31};
+    long *numbers = small, *wrong = large;
+    signed char refinement[7] = {1, -2, 3, -4, 5, -6, 7}, *bytes = refinement;
+    XDR *file = g_xdr_open_file(path.c_str(), omWrite);
+    EXPECT_TRUE(g_xdr_string(file, &text) && g_xdr_string(file, &none));
+    EXPECT_TRUE(g_xdr_array(file, &numbers, 2, 3, "long"));
+    EXPECT_TRUE(g_xdr_array(file, &bytes, 1, 1, "REFINE2D"));
+    EXPECT_FALSE(g_xdr_array(file, &wrong, 1, 1, "long"));
+    EXPECT_TRUE(g_xdr_close_file(file));
+
+    char *copy = nullptr, *old = g_strdup("old");
+    numbers = nullptr;
+    bytes = nullptr;
+    file = g_xdr_open_file(path.c_str(), omRead);
+    EXPECT_TRUE(g_xdr_string(file, &copy) && g_xdr_string(file, &old));
+    EXPECT_EQ(strlen(copy), 1024u);
+    EXPECT_EQ(old, nullptr);
+    EXPECT_TRUE(g_xdr_array(file, &numbers, 2, 3, "long"));
+    EXPECT_EQ(numbers[0], -5);
+    EXPECT_EQ(numbers[1], 2147483647);
+    EXPECT_EQ(numbers[2], 0);
+    EXPECT_TRUE(g_xdr_array(file, &bytes, 1, 1, "REFINE2D"));
+    EXPECT_EQ(memcmp(bytes, refinement, 7), 0);
+    EXPECT_TRUE(g_xdr_close_file(file));
 }

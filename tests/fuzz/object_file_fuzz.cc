@@ -1,0 +1,77 @@
+// Object files with any content: read into a new object, and then once more into what came out. The
+// input is a file, or, so that the fuzzer gets further, its records with a line "--" between them.
+#include <algorithm>
+#include <arpa/inet.h>
+#include <cstdio>
+#include <cstdlib>
+#include <fcntl.h>
+#include <sys/mman.h>
+#include <unistd.h>
+
+#include "kernel/object_file.hh"
+#include "kernel/stored_classes.hh"
+#include "zolpa/packed_file.h"
+
+using namespace zl;
+
+namespace
+{
+
+// Objects refer to each other in circles: all go at once, each exactly one time.
+void delete_all(CLASS *isa)
+{
+    while (INSTANCE *object = isa->first_instance) {
+        object->refcount = 0;
+        send(object, "delete");
+    }
+}
+
+std::string file_of(const std::string &input)
+{
+    if (!input.empty() && input[0] & 0x80) return input;
+    std::string file;
+    for (size_t at = 0, end; at <= input.size(); at = end + 4) {
+        end = std::min(input.find("\n--\n", at), input.size());
+        uint32_t head = htonl(0x80000000u | (end - at));
+        file.append(reinterpret_cast<char *>(&head), sizeof head).append(input, at, end - at);
+    }
+    return file;
+}
+
+int read_graph(const char *path, void *holder)
+{
+    XDR *file = g_xdr_open_file(path, omRead);
+    if (!file) return 0;
+    int result = g_xdr_instance(file, holder);
+    g_xdr_close_file(file);
+    return result;
+}
+
+} // namespace
+
+extern "C" int LLVMFuzzerInitialize(int *, char ***)
+{
+    link_own_declarations();
+    g_kill_pipe_server(); // what looks packed is read as it is
+    xdr::spare_room = 1 << 20;
+    int nothing = open("/dev/null", O_RDWR);
+    dup2(nothing, STDIN_FILENO);
+    if (!getenv("SHOW_REPORTS")) {
+        dup2(nothing, STDOUT_FILENO);
+        stderr = fopen("/dev/null", "w");
+    }
+    return 0;
+}
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
+{
+    static int memory = memfd_create("object file", 0);
+    static const std::string path = "/proc/self/fd/" + std::to_string(memory);
+    std::string file = file_of({reinterpret_cast<const char *>(data), size});
+    if (ftruncate(memory, 0) != 0 || pwrite(memory, file.data(), file.size(), 0) < 0) return 0;
+    INSTANCE *object = nullptr;
+    read_graph(path.c_str(), &object);
+    read_graph(path.c_str(), &object);
+    for (CLASS *isa : {Node, Parcloud, Cloud, G_List, Array}) delete_all(isa);
+    return 0;
+}
