@@ -21,6 +21,7 @@
 #include "zolpa/minimise.h"
 #include "zolpa/numbers.h"
 #include "zolpa/solvers.h"
+#include "zolpa/spline.h"
 #include "zolpa/triang_queries.h"
 #include "zolpa/vectors.h"
 

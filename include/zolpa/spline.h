@@ -27,5 +27,10 @@ typedef struct SPLINE1D {
 
 ZL_DECLARE_CLASS(Spline1d)
 
+/* The i-th of n points, counted from 0, that fill [a, b] with a density given by a rising curve:
+ * they are close where it is flat. An interval that leaves the curve's values is cut, with a
+ * message. With a > b the process ends with exit status 5, after a report. */
+double dstrbn(int i, int n, double a, double b, const SPLINE1D *spline);
+
 ZL_END_C
 #endif
