@@ -2,6 +2,7 @@
 #include "devices/pick_window.hh"
 
 #include <X11/Xutil.h>
+#include <poll.h>
 
 #include "zolpa/picking.h"
 
@@ -32,6 +33,30 @@ int pick_code(XEvent &event)
                : 0;
 }
 
+// Waits for an event that is a pick, and stores its code. Answers false when there can be none,
+// since the connection to the display broke.
+bool wait_for_event(Display *display, Window window, long mask, XEvent &event, int &code)
+{
+    do {
+        while (!XCheckWindowEvent(display, window, mask, &event)) {
+            pollfd connection = {ConnectionNumber(display), POLLIN, 0};
+            if (poll(&connection, 1, -1) > 0 && connection.revents & (POLLERR | POLLHUP | POLLNVAL))
+                return false;
+        }
+        code = pick_code(event);
+    } while (!code);
+    return true;
+}
+
+// Users end their picks with the right button.
+int *give_up(double *x, double *y, int *code)
+{
+    static int right = G_PICK_RIGHT;
+    *x = *y = 0;
+    *code = right;
+    return &right;
+}
+
 } // namespace
 
 int *zl::wait_for_pick(Display *display, Window window, double *x, double *y, int *code)
@@ -39,15 +64,15 @@ int *zl::wait_for_pick(Display *display, Window window, double *x, double *y, in
     static int inside_code;
     constexpr long picks = KeyPressMask | ButtonPressMask | ButtonReleaseMask;
     XWindowAttributes attributes;
-    XGetWindowAttributes(display, window, &attributes);
+    if (!XGetWindowAttributes(display, window, &attributes)) return give_up(x, y, code);
     long own_mask = attributes.your_event_mask;
     XSelectInput(display, window, own_mask | picks);
     XEvent event;
-    do XWindowEvent(display, window, picks, &event);
-    while (!(*code = pick_code(event)));
+    if (!wait_for_event(display, window, picks, event, *code)) return give_up(x, y, code);
     XSelectInput(display, window, own_mask);
 
-    XGetWindowAttributes(display, window, &attributes); // the user may have changed its size
+    // The user may have changed the window's size meanwhile.
+    if (!XGetWindowAttributes(display, window, &attributes)) return give_up(x, y, code);
     int px = event.xbutton.x, py = event.xbutton.y;
     *x = 2.0 * px / attributes.width - 1;
     *y = 1 - 2.0 * py / attributes.height;

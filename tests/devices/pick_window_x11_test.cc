@@ -3,11 +3,16 @@
 #include <gtest/gtest.h>
 #include <thread>
 
+#include "devices/ogl.hh"
 #include "devices/pick_window.hh"
+#include "devices/recording_device.hh"
+#include "devices/x_display.hh"
+#include "kernel/class.hh"
 #include "kernel/text.hh"
 #include "zolpa/picking.h"
 
 using namespace zl;
+using namespace zl::test;
 
 namespace
 {
@@ -16,6 +21,27 @@ struct Answer {
     double x, y;
     int code, inside_code;
 };
+
+// Picks while the user does something as soon as the window listens.
+template <class Wait> Answer pick(Window window, const std::string &action, Wait wait)
+{
+    std::thread user([window, action] {
+        Display *own = XOpenDisplay(nullptr);
+        XWindowAttributes attributes;
+        do XGetWindowAttributes(own, window, &attributes);
+        while (!(attributes.all_event_masks & ButtonPressMask));
+        if (action == "kill")
+            XKillClient(own, window);
+        else
+            EXPECT_EQ(system(("xdotool " + action).c_str()), 0);
+        XCloseDisplay(own);
+    });
+    Answer answer;
+    int *inside_code = wait(&answer.x, &answer.y, &answer.code);
+    answer.inside_code = inside_code ? *inside_code : -1;
+    user.join();
+    return answer;
+}
 
 class PickWindow : public testing::Test
 {
@@ -33,21 +59,11 @@ protected:
     }
     ~PickWindow() override { XCloseDisplay(display); }
 
-    // Waits for a pick while the user does something as soon as the window listens.
     Answer pick(const std::string &action)
     {
-        std::thread user([this, action] {
-            Display *own = XOpenDisplay(nullptr);
-            XWindowAttributes attributes;
-            do XGetWindowAttributes(own, window, &attributes);
-            while (!(attributes.all_event_masks & ButtonPressMask));
-            XCloseDisplay(own);
-            EXPECT_EQ(system(("xdotool " + action).c_str()), 0);
+        return ::pick(window, action, [this](double *x, double *y, int *code) {
+            return wait_for_pick(display, window, x, y, code);
         });
-        Answer answer;
-        answer.inside_code = *wait_for_pick(display, window, &answer.x, &answer.y, &answer.code);
-        user.join();
-        return answer;
     }
 };
 
@@ -86,4 +102,34 @@ TEST_F(PickWindow, TheWindowKeepsTheEventsThatItHad)
     XWindowAttributes attributes;
     XGetWindowAttributes(display, window, &attributes);
     EXPECT_EQ(attributes.your_event_mask, ExposureMask | StructureNotifyMask);
+}
+
+TEST_F(PickWindow, ALostDisplayEndsThePick)
+{
+    guard_display(display);
+    EXPECT_EQ(pick("kill").code, G_PICK_RIGHT);
+    Answer again;
+    EXPECT_EQ(*wait_for_pick(display, window, &again.x, &again.y, &again.code), G_PICK_RIGHT);
+}
+
+TEST(PickOgl, TheOpenGLDeviceAnswersWhenItIsTheStandardDevice)
+{
+    GRAPHICDEVICE *dev = send(GraphicDevice, "get-stddev");
+    ASSERT_NE(dev, nullptr);
+    int size[2] = {200, 200}, origin[2];
+    dev->attribute(G_MODE_SET, G_RESOLUTION, size);
+    dev->attribute(G_MODE_GET, G_ORIGIN, origin);
+    auto *info = static_cast<OGL_INFO *>(dev->dev_info);
+    int left = origin[0], top = info->screen_height - origin[1] - size[1];
+    std::string place = format("mousemove %d %d click 3", left + 150, top + 50);
+    auto wait = [dev](double *x, double *y, int *code) -> int * {
+        return send(dev, "get-pick-pos", x, y, code);
+    };
+    Answer answer = pick(info->parent, place, wait);
+    EXPECT_EQ(answer.code, G_PICK_RIGHT);
+    EXPECT_NEAR(answer.x, 0.5, 0.02);
+    EXPECT_NEAR(answer.y, 0.5, 0.02);
+
+    RecordingDevice other;
+    EXPECT_EQ(wait(&answer.x, &answer.y, &answer.code), nullptr);
 }
