@@ -116,3 +116,12 @@ extern "C" void *root_print_classes_send()
     return self.done(self->isa);
 }
 ZL_METHOD(Root, "print-classes-send", root_print_classes_send, 0);
+
+extern "C" void *root_print_memory_info_send()
+{
+    Self<INSTANCE> self(on_instance);
+    if (!self) return self.refuse();
+    g_print_memory_manager_info();
+    return self.done();
+}
+ZL_METHOD(Root, "print-memory-info-send", root_print_memory_info_send, 0);

@@ -51,6 +51,7 @@ void remove_method(CLASS *isa, METHOD *method)
     g_clear_method_cache_by_methp(method, isa);
     m_delete(&isa->methods, method);
     if (method->flags & METHOD_STATIC) return;
+    forget_running(method);
     g_strfree(const_cast<char *>(method->name));
     g_mem_free(method, sizeof *method);
 }

@@ -149,6 +149,7 @@ struct Message {
     CLASS *start;     // where the search begins
     const char *name; // behind the prefixes and the code
     int code;         // 0 when the method is searched by name
+    const char *text; // with the prefixes, behind the code
 };
 
 bool is_modifier(char c)
@@ -272,7 +273,7 @@ inline void begin(INSTANCE *receiver, METHOD *method)
 ZL_CODE forward(const Message &message)
 {
     if (!zolpa_universal_mode) {
-        fprintf(stderr, "ZOLPA: universal mode OFF: No method \"%s\" on %s", message.name,
+        fprintf(stderr, "ZOLPA: universal mode OFF: No method \"%s\" on %s", message.text,
                 class_text(message.start).c_str());
         return fail();
     }
@@ -343,7 +344,7 @@ inline Sent &sent_to(const CLASS *isa, const char *name)
     auto *receiver = static_cast<INSTANCE *>(const_cast<void *>(object));
     if (!receiver) return fail_null_receiver(name);
     if (!name) return fail_null_name(receiver);
-    Message message = {receiver, receiver->isa, name, 0};
+    Message message = {receiver, receiver->isa, name, 0, g_strip_method(name)};
     if (object == &g_class_cast_descriptor) {
         if (!resolve_cast(message, name)) return fail();
     } else if (!message.start) {
@@ -403,7 +404,7 @@ ZL_CODE zolpa(const void *receiver, const char *name, int form)
 METHOD *_find_method(CLASS *isa, CLASS *start, const char *name)
 {
     if (!name || !start) return nullptr;
-    Message message = {reinterpret_cast<INSTANCE *>(isa), start, name, 0};
+    Message message = {reinterpret_cast<INSTANCE *>(isa), start, name, 0, name};
     if (zl::has_code(name)) {
         message.code = zl::read_code(name);
         message.name += zl::code_length;
@@ -477,6 +478,15 @@ void zolpa_stack_invalid_object(const void *object)
 {
     for (CALL_FRAME *frame = zolpa_stack; frame; frame = frame->next)
         if (frame->receiver == object) frame->receiver = nullptr;
+}
+
+void zl::forget_running(const METHOD *method)
+{
+    static char deleted_name[] = "-- deleted --";
+    static METHOD deleted = {nullptr,       nullptr, 0, deleted_name, nullptr, nullptr, 13,
+                             METHOD_STATIC, 0,       0, nullptr};
+    for (CALL_FRAME *frame = zolpa_stack; frame; frame = frame->next)
+        if (frame->method == method) frame->method = &deleted;
 }
 
 const char *g_active_method_info(int depth)

@@ -186,6 +186,36 @@ TEST_F(Classes, MethodsAreEnumeratedAndPrinted)
     send(cat, "delete");
 }
 
+std::string lines;
+
+void *add_to_list(const char *line)
+{
+    Self<INSTANCE> self(on_instance);
+    lines += line + std::string("\n");
+    return self.done();
+}
+
+TEST_F(Classes, ObjectsInformAboutThemselves)
+{
+    add_method(animal, "add-to-list", add_to_list);
+    add_method(animal, "eat", answer<1>);
+    add_method(animal, "sleep", answer<1>);
+    send(rex, "add-dep", "tail");
+    send(rex, "add-update", "eat");
+    send(rex, "add-update", "sleep");
+    INSTANCE *list = send(animal, "new-instance", "list");
+    send(rex, "get-info", list);
+    EXPECT_EQ(lines, "Information on Instance\n"
+                     "class    : Dog\n"
+                     "name     : Rex\n"
+                     "refcount : 0\n"
+                     "inodestat: 1\n"
+                     "ingr/dep : 0/1\n"
+                     "update   : eat\n"
+                     "           sleep\n");
+    send(list, "delete");
+}
+
 TEST_F(Classes, ClassesAreLeftOutOfTheTraces)
 {
     send(animal, "set-trace-mode", 0, 1);

@@ -174,8 +174,8 @@ TEST_F(Messages, WhatNobodyAnswersGoesToUniversal)
     EXPECT_EQ(send(parrot, "@Disc:draw"), parrot);
     EXPECT_EQ(path, "hello@Disc:draw");
     send(parrot, "unset-universal-send");
-    EXPECT_EQ(printed(2, [&] { EXPECT_FALSE(send(parrot, "hello")); }),
-              "ZOLPA: universal mode OFF: No method \"hello\" on class \"Parrot\"\n");
+    EXPECT_EQ(printed(2, [&] { EXPECT_FALSE(send(parrot, "@Parrot:hello")); }),
+              "ZOLPA: universal mode OFF: No method \"@Parrot:hello\" on class \"Parrot\"\n");
     send(parrot, "set-universal-send");
     EXPECT_EQ(path, "hello@Disc:draw");
 }
@@ -232,6 +232,23 @@ TEST_F(Messages, MethodsThatMisuseTheirFrameAreReported)
     EXPECT_TRUE(report.starts_with("ERROR! START_METHOD called less than once.\n\tActive Method"));
     send(Disc, "delete-method", "starts-twice");
     send(Disc, "delete-method", "never-starts");
+}
+
+// Runs once and is gone.
+void *load()
+{
+    Self<INSTANCE> self(on_instance);
+    send(self->isa, "delete-method", "load");
+    EXPECT_TRUE(std::string(g_active_method_info(0)).starts_with("\tActive Method : \"-- deleted"));
+    return self.done();
+}
+
+TEST_F(Messages, AMethodMayDeleteItself)
+{
+    send(disc, "create-inode");
+    add_method(Disc, "load", load);
+    EXPECT_EQ(send(disc, "load"), disc);
+    EXPECT_FALSE(send(disc, "find-method", "load"));
 }
 
 void *count_down(intptr_t levels)
