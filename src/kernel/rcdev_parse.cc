@@ -417,7 +417,11 @@ extern "C" void *resourcedev_parse(const char *path, const void *receiver, const
 {
     Self<RESOURCEDEV> self(on_instance);
     if (!self) return self.refuse();
+    // A receiver that deletes the device does so when the walk has ended.
+    self->refcount++;
     Outcome outcome = parse_section(self, path, receiver, method, data, nullptr);
+    if (self->refcount == 0) return self.done(send(self, "delete"));
+    self->refcount--;
     return outcome == Outcome::good ? self.done() : self.done(nullptr);
 }
 ZL_METHOD(ResourceDev, "parse", resourcedev_parse, 0);

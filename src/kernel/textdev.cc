@@ -115,6 +115,16 @@ extern "C" void *textdevice_new_instance(const char *name)
 }
 ZL_METHOD(TextDevice, "new-instance", textdevice_new_instance, 0);
 
+extern "C" void *textdevice_free()
+{
+    Self<TEXTDEVICE> self(on_instance);
+    if (!self) return self.refuse();
+    if (standard_text_device == self) standard_text_device = nullptr;
+    if (standard_error_device == self) standard_error_device = nullptr;
+    return self.done(send(self, "^free"));
+}
+ZL_METHOD(TextDevice, "free", textdevice_free, METHOD_UPDATES);
+
 extern "C" void *textdevice_get_stddev()
 {
     Self<CLASS> self(on_class);

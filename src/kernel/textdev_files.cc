@@ -14,14 +14,15 @@ ZL_CLASS(InOutFile, TextDevice, TEXTDEVICE);
 namespace
 {
 
-// What the disk does not take shows when the file is closed.
-void release(TEXTDEVICE *device)
+// The body of all three "free" methods. What the disk does not take shows when the file is closed.
+void *free_device()
 {
-    if (device->file && fclose(device->file) != 0)
-        error(format("Cannot write all data to file \"%s\"", device->name).c_str());
-    device->file = nullptr;
-    if (standard_text_device == device) standard_text_device = nullptr;
-    if (standard_error_device == device) standard_error_device = nullptr;
+    Self<TEXTDEVICE> self(on_instance);
+    if (!self) return self.refuse();
+    if (self->file && fclose(self->file) != 0)
+        error(format("Cannot write all data to file \"%s\"", self->name).c_str());
+    self->file = nullptr;
+    return self.done(send(self, "^free"));
 }
 
 FILE *open_for_both(const char *path)
@@ -66,10 +67,7 @@ ZL_METHOD(InputFile, "new-instance", inputfile_new_instance, 0);
 
 extern "C" void *inputfile_free()
 {
-    Self<TEXTDEVICE> self(on_instance);
-    if (!self) return self.refuse();
-    release(self);
-    return self.done(send(self, "^free"));
+    return free_device();
 }
 ZL_METHOD(InputFile, "free", inputfile_free, 0);
 
@@ -92,10 +90,7 @@ ZL_METHOD(OutputFile, "new-instance", outputfile_new_instance, 0);
 
 extern "C" void *outputfile_free()
 {
-    Self<TEXTDEVICE> self(on_instance);
-    if (!self) return self.refuse();
-    release(self);
-    return self.done(send(self, "^free"));
+    return free_device();
 }
 ZL_METHOD(OutputFile, "free", outputfile_free, 0);
 
@@ -119,9 +114,6 @@ ZL_METHOD(InOutFile, "new-instance", inoutfile_new_instance, 0);
 
 extern "C" void *inoutfile_free()
 {
-    Self<TEXTDEVICE> self(on_instance);
-    if (!self) return self.refuse();
-    release(self);
-    return self.done(send(self, "^free"));
+    return free_device();
 }
 ZL_METHOD(InOutFile, "free", inoutfile_free, 0);

@@ -61,16 +61,21 @@ void read_objects(TEXTDEVICE *device, CLASS *isa)
 
 } // namespace
 
+static TEXTDEVICE *device;
+
+// The kernel starts, and takes the timer signal, before the fuzzer does.
+extern "C" int LLVMFuzzerInitialize(int *, char ***)
+{
+    if (!freopen("/dev/null", "r", stdin)) abort();
+    device = send(InputFile, "new-instance", "/dev/null");
+    fclose(device->file);
+    device->file = nullptr;
+    send(device, "set-stddev");
+    return 0;
+}
+
 extern "C" int LLVMFuzzerTestOneInput(const unsigned char *data, size_t size)
 {
-    static TEXTDEVICE *device = [] {
-        if (!freopen("/dev/null", "r", stdin)) abort();
-        TEXTDEVICE *device = send(InputFile, "new-instance", "/dev/null");
-        fclose(device->file);
-        device->file = nullptr;
-        send(device, "set-stddev");
-        return device;
-    }();
     if (!size) return 0;
     device->file = fmemopen(const_cast<unsigned char *>(data), size, "r");
     if (g_position("Scene", device)) read_values(device);

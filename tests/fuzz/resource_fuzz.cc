@@ -14,24 +14,33 @@ ZL_CLASS(Receiver, Root, INSTANCE);
 extern "C" void *receiver_resource(RC_ITEM *item, G_LIST *list)
 {
     Self<INSTANCE> self(on_instance);
-    int error = 0;
-    if (item->type == RC_GROUP) send(item->device, "parse", "=", self, nullptr, list);
-    // The text may change under the walk.
     std::string name = item->identifier;
-    if (name == "add") send(item->device, "append-string", "added", "x; y = 1;");
+    if (item->type == RC_GROUP && !send(item->device, "parse", "=", self, nullptr, list))
+        return self.done(nullptr);
+    // The text may change under the walk.
+    if (name == "add" && g_list_count_entries(item->device->sources) < 4)
+        send(item->device, "append-string", "added", "x; y = 1;");
     if (name == "cut") send(item->device, "remove-string", "added");
-    if (!g_resourcelist_find(list, item, &error)) g_resourcedev_not_found(self, item);
-    return name == "stop" ? self.done(nullptr) : self.done();
+    int error = 0;
+    if (!g_resourcelist_find(list, item, &error) && item->type == RC_STRING)
+        g_resourcedev_not_found(self, item);
+    return error || name == "stop" ? self.done(nullptr) : self.done();
 }
 ZL_METHOD(Receiver, "resource", receiver_resource, 0);
 
+static INSTANCE *receiver;
+
+// The kernel starts, and takes the timer signal, before the fuzzer does.
+extern "C" int LLVMFuzzerInitialize(int *, char ***)
+{
+    if (!freopen("/dev/null", "r", stdin)) abort();
+    link_own_declarations();
+    receiver = send(Receiver, "new-instance", "");
+    return 0;
+}
+
 extern "C" int LLVMFuzzerTestOneInput(const unsigned char *data, size_t size)
 {
-    static INSTANCE *receiver = [] {
-        if (!freopen("/dev/null", "r", stdin)) abort();
-        link_own_declarations();
-        return static_cast<INSTANCE *>(send(Receiver, "new-instance", ""));
-    }();
     static int number;
     static double real;
     static char *text;

@@ -34,6 +34,7 @@ extern "C" void *listener_resource(const RC_ITEM *item, void *data)
         if (!send(item->device, "parse", "=", self, "resource", data)) return self.done(nullptr);
         heard += "} ";
     }
+    if (name == "delete") send(item->device, "delete");
     return name == "stop" ? self.done(nullptr) : self.done();
 }
 ZL_METHOD(Listener, "resource", listener_resource, 0);
@@ -162,6 +163,18 @@ TEST(ResourceText, MultiplyingIncludesEnd)
     }
     EXPECT_NE(parse(text + "G10={x;}", "/G0").errors.find("include path too long"),
               std::string::npos);
+}
+
+TEST(ResourceText, ADeviceOutlivesTheWalkInWhichItIsDeleted)
+{
+    INSTANCE *listener = send(Listener, "new-instance", "");
+    RESOURCEDEV *device = send(ResourceDev, "new-instance", "short");
+    send(device, "append-string", "", "open = { delete; a; } b;");
+    heard.clear();
+    EXPECT_FALSE(send(device, "parse", "/", listener, nullptr, nullptr));
+    EXPECT_EQ(heard, "open { delete=1 a=1 } b=1 ");
+    EXPECT_EQ(ResourceDev->first_instance, nullptr);
+    send(listener, "delete");
 }
 
 TEST(ResourceText, TextsAreAddedAndRemovedAtTheEnd)
