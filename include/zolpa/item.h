@@ -73,6 +73,14 @@ struct LAYER_LIST {
 
 enum { ACTIVE = 1, INACTIVE = 2 };
 
+/* What a click with another mouse button, or with modifier keys held, sends to the target. */
+typedef struct EXTRA_METHOD {
+    int buttons;
+    int modifiers;
+    char *method;
+    int redraw_flag;
+} EXTRA_METHOD;
+
 /* An item that reacts to the user. */
 #define INTERACTIVE_FIELDS                                                                         \
     ITEM_FIELDS                                                                                    \
@@ -80,7 +88,7 @@ enum { ACTIVE = 1, INACTIVE = 2 };
     char *action;                /* sent to the item itself when it is used; */                    \
     char *method;                /* "default-action" sends this one to the target */               \
     int state_mask;              /* the modifier keys that ask for another method */               \
-    struct G_LIST *more_methods; /* these, by mouse button and modifier keys */                    \
+    struct G_LIST *more_methods; /* EXTRA_METHOD, by mouse button and modifier keys */             \
     INSTANCE *target;            /* NULL stands for the item itself */                             \
     char *label;                                                                                   \
     LAYER_LIST *layers; /* the layers that this item opened */                                     \
@@ -171,7 +179,11 @@ void *g_item_free_color(VEC3 *key);
 void g_item_free_all_colors(void);
 int g_item_get_background_color_index(const ITEM *item);
 
+/* Sends the item a drawing method for every part of it that no layer above covers. */
 void g_item_clip_draw(ITEM *item, const char *method);
+
+/* What g_get_clip_rects answers for an item that is not covered at all. */
+extern GRECT_LIST no_clipping_needed;
 GRECT_LIST *g_get_clip_rects(CONTROLDEVICE *device, ITEM *item, int kind, GRECT_LIST *list);
 
 /* Geometry. A rectangle is passed as left, bottom, right, top, where bottom is the larger y.

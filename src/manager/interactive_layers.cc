@@ -1,0 +1,149 @@
+// The layers that belong to an interactive item: the windows that it opened.
+#include "kernel/class.hh"
+#include "kernel/free_hook.hh"
+#include "manager/owned_layers.hh"
+#include "manager/standard.hh"
+
+using namespace zl;
+
+namespace
+{
+
+LAYER_LIST **find_link(INTERACTIVE *item, const LAYER *layer)
+{
+    LAYER_LIST **link = &item->layers;
+    while (*link && (*link)->layer != layer) link = &(*link)->next;
+    return link;
+}
+
+bool drop_first(INTERACTIVE *item, const LAYER *layer)
+{
+    LAYER_LIST **link = find_link(item, layer);
+    LAYER_LIST *node = *link;
+    if (!node) return false;
+    *link = node->next;
+    g_mem_free(node, sizeof *node);
+    return true;
+}
+
+// A layer keeps its creator when it leaves the list: it returns to it with "show". Each is told
+// when the other one is freed.
+void layer_freed(INSTANCE *layer, void *creator);
+
+void creator_freed(INSTANCE *creator, void *data)
+{
+    auto *layer = static_cast<LAYER *>(data);
+    layer->creator = nullptr;
+    forget(layer, layer_freed, creator);
+}
+
+void layer_freed(INSTANCE *layer, void *data)
+{
+    auto *creator = static_cast<INTERACTIVE *>(data);
+    forget(creator, creator_freed, layer);
+    while (drop_first(creator, reinterpret_cast<LAYER *>(layer))) {
+    }
+}
+
+void set_creator(LAYER *layer, INTERACTIVE *creator)
+{
+    layer->creator = creator;
+    when_freed(creator, creator_freed, layer);
+    when_freed(layer, layer_freed, creator);
+}
+
+} // namespace
+
+void zl::release_layers(INTERACTIVE *item)
+{
+    while (item->layers) {
+        LAYER *layer = item->layers->layer;
+        drop_first(item, layer);
+        send(layer, "delete");
+    }
+}
+
+extern "C" void *interactive_layer_list_add(LAYER *layer)
+{
+    Self<INTERACTIVE> self(on_instance);
+    if (!self || !layer) return self.refuse();
+    if (layer->creator && layer->creator != self)
+        return self.fail("layer can only belong to one interactive");
+    auto *node = static_cast<LAYER_LIST *>(g_mem_alloc(sizeof(LAYER_LIST)));
+    if (!node) return self.fail("Not enough memory.");
+    *node = {layer, nullptr};
+    LAYER_LIST **end = &self->layers;
+    while (*end) end = &(*end)->next;
+    *end = node;
+    layer->refcount++;
+    if (!layer->creator) set_creator(layer, self);
+    return self.done();
+}
+ZL_METHOD(Interactive, "layer-list-add", interactive_layer_list_add, 0);
+
+extern "C" void *interactive_layer_list_remove(LAYER *layer)
+{
+    Self<INTERACTIVE> self(on_instance);
+    if (!self) return self.refuse();
+    if (!drop_first(self, layer))
+        return self.fail("error in interactive_layer_list_remove: delete layer is not a member of "
+                         "the list");
+    send(layer, "delete");
+    return self.done();
+}
+ZL_METHOD(Interactive, "layer-list-remove", interactive_layer_list_remove, 0);
+
+extern "C" void *interactive_layer_list_contains(LAYER *layer)
+{
+    Self<INTERACTIVE> self(on_instance);
+    if (!self) return self.refuse();
+    return self.done(*find_link(self, layer) ? layer : nullptr);
+}
+ZL_METHOD(Interactive, "layer-list-contains", interactive_layer_list_contains, 0);
+
+extern "C" void *interactive_add_layers()
+{
+    Self<INTERACTIVE> self(on_instance);
+    if (!self) return self.refuse();
+    MANAGER *manager = self->layers ? send(Manager, "get-stdmgr") : Reply(nullptr);
+    for (LAYER_LIST *node = self->layers; node && manager; node = node->next)
+        send(manager, "add-layer", node->layer);
+    return self.done();
+}
+ZL_METHOD(Interactive, "add-layers", interactive_add_layers, 0);
+
+extern "C" void *interactive_remove_layers()
+{
+    Self<INTERACTIVE> self(on_instance);
+    if (!self) return self.refuse();
+    for (LAYER_LIST *node = self->layers; node && standard_manager; node = node->next)
+        send(standard_manager, "remove-layer", node->layer);
+    return self.done();
+}
+ZL_METHOD(Interactive, "remove-layers", interactive_remove_layers, 0);
+
+// A layer's "remove" takes it out of the list.
+extern "C" void *interactive_remove_layer_action()
+{
+    Self<INTERACTIVE> self(on_instance);
+    if (!self) return self.refuse();
+    while (self->layers) {
+        LAYER_LIST *first = self->layers;
+        send(first->layer, "remove");
+        if (self->layers == first) return self.fail("a layer did not leave its owner's list");
+    }
+    return self.done();
+}
+ZL_METHOD(Interactive, "remove-layer-action", interactive_remove_layer_action, 0);
+
+extern "C" void *interactive_send_to_layers(const char *method)
+{
+    Self<INTERACTIVE> self(on_instance);
+    if (!self) return self.refuse();
+    for (LAYER_LIST *node = self->layers, *next; node; node = next) {
+        next = node->next;
+        send_stored(node->layer, method);
+    }
+    return self.done();
+}
+ZL_METHOD(Interactive, "send-to-layers", interactive_send_to_layers, 0);

@@ -1,0 +1,45 @@
+// What every item needs to reach: the standard manager, the standard control device, and methods
+// that are stored by their names.
+#pragma once
+
+#include "zolpa/manager.h"
+
+namespace zl
+{
+
+// NULL while nobody has asked for one. Items look here, because "get-stdmgr" would open windows.
+extern MANAGER *standard_manager;
+
+inline CONTROLDEVICE *control_device()
+{
+    CLASS *devices = send(Root, "find-class", "ControlDevice");
+    return devices ? send(devices, "get-stddev") : Reply(nullptr);
+}
+
+// Sends a method whose name an object keeps. Such methods take the argument or leave it, so that
+// it isn't checked against what they declare; what they read beyond it is NULL.
+inline Reply send_stored(const void *receiver, const char *method, const void *argument = nullptr)
+{
+    using Function = void *(*)(const void *, const void *, const void *, const void *);
+    auto function = reinterpret_cast<Function>(zolpa(receiver, method, 0));
+    return Reply(function(argument, nullptr, nullptr, nullptr));
+}
+
+// Keeps an object alive while it acts, since what it sends may delete it.
+class Held
+{
+public:
+    explicit Held(INSTANCE *object) : object(object) { object->refcount++; }
+    template <class Record>
+    explicit Held(Record *object) : Held(reinterpret_cast<INSTANCE *>(object))
+    {
+    }
+    ~Held() { send(object, "delete"); }
+    Held(const Held &) = delete;
+    Held &operator=(const Held &) = delete;
+
+private:
+    INSTANCE *object;
+};
+
+} // namespace zl
