@@ -91,7 +91,7 @@ static int helix(VEC3 point, void *data, int i)
 static void draw_texts(void)
 {
     VEC3 black = {0, 0, 0};
-    VEC3 corners[3] = {{0.72, -0.7, 0.7}, {-0.7, 0.74, 0.7}, {-0.7, -0.7, -0.78}};
+    VEC3 corners[3] = {{0.72, -0.75, 0.7}, {-0.7, 0.74, 0.7}, {0.72, -0.7, -0.7}};
     static const char *const names[3] = {"x = 0.7", "y = 0.7", "z = -0.7"};
     dev->attribute(G_MODE_SET, G_TEXT_COLOR, black);
     for (int i = 0; i < 3; i++) dev->text(corners[i], names[i]);
@@ -130,18 +130,22 @@ static void make_texture(void)
                             G_TEXTURE_LINEAR_MIPMAP_LINEAR_MODE);
 }
 
-static void draw_flat_things(void)
+static void draw_floor(void)
 {
     VEC3 floor = {0, -0.7, 0}, east = {0.7, 0, 0}, south = {0, 0, -0.7};
-    VEC3 pane = {0.1, 0.05, 0.62}, right = {0.3, 0, 0}, up = {0, 0.3, 0};
-    double glass[4] = {0.2, 0.7, 0.3, 0.45};
-    int light, off = 0;
-    dev->attribute(G_MODE_GET, G_LIGHT_MODEL, &light);
-    dev->attribute(G_MODE_SET, G_LIGHT_MODEL, &off);
     dev->begin_texture(checkers);
     draw_square(floor, east, south, 1);
     dev->end_texture();
-    dev->patch_color4(glass); /* last, so that everything behind it is already there */
+}
+
+static void draw_glass(void)
+{
+    VEC3 pane = {0.1, 0.05, 0.62}, right = {0.3, 0, 0}, up = {0, 0.3, 0};
+    double green[4] = {0.2, 0.7, 0.3, 0.45};
+    int light, off = 0;
+    dev->attribute(G_MODE_GET, G_LIGHT_MODEL, &light);
+    dev->attribute(G_MODE_SET, G_LIGHT_MODEL, &off);
+    dev->patch_color4(green);
     draw_square(pane, right, up, 0);
     dev->attribute(G_MODE_SET, G_LIGHT_MODEL, &light);
 }
@@ -161,10 +165,10 @@ static void make_lights(void)
 static void draw_scene(double degrees)
 {
     static const VEC3 red = {0.85, 0.25, 0.2}, blue = {0.3, 0.45, 0.9};
-    static const VEC3 from = {-0.1, -0.1, 0};
+    static const VEC3 from = {-0.1, -0.65, 0};
     double turn[4] = {0, 1, 0, degrees}, tilt[4] = {1, 0, 0, 20}, scale[3] = {0.75, 0.75, 0.5};
     MATRIX44 identity = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
-    VEC3 to = {-0.1, 0.25, 0};
+    VEC3 to = {-0.1, 0.72, 0};
     double pitch = 0.02;
     dev->transform(G_MODE_SET, G_MATRIX_PROJECTION, identity);
     dev->transform(G_TRANSFORM_SCALE, G_MATRIX_PROJECTION, scale);
@@ -177,9 +181,12 @@ static void draw_scene(double degrees)
     draw_surface(torus, blue);
     g_draw_arrow(from, to, 0.03, 24, 0, 0, NULL, dev);
     g_draw_tube(&pitch, 61, helix, 12, 0.015);
+    draw_floor();
+
+    /* Fine lines and glass mix with what is already there: they come last. */
     draw_box(0.7);
     draw_texts();
-    draw_flat_things();
+    draw_glass();
     dev->attribute(G_MODE_END_FRAME, G_DOUBLEBUFFER, NULL);
 }
 

@@ -2,6 +2,8 @@
 #include <GL/gl.h>
 #include <GL/glext.h>
 
+#include <cmath>
+
 #include "devices/ogl.hh"
 #include "kernel/class.hh"
 
@@ -75,9 +77,11 @@ void zl::ogl::update_ogl_context(OGL_INFO &info)
     // Software renderers cannot read what is shown, but keep it in the buffer that it came from.
     bool read_back = info.workaround == slow_software && info.buffer_mode & double_buffered;
     glReadBuffer(read_back ? GL_BACK : GL_FRONT);
-    // Lines on a surface lie in front of it.
+    // Lines on a surface lie in front of it, by a thousandth of the depth: about one pixel.
+    int depth_bits;
+    glGetIntegerv(GL_DEPTH_BITS, &depth_bits);
     glEnable(GL_POLYGON_OFFSET_FILL);
-    glPolygonOffset(1, 1);
+    glPolygonOffset(0, std::ldexp(1.0f, depth_bits - 10));
     glLightModeli(GL_LIGHT_MODEL_LOCAL_VIEWER, 0);
     glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, 1);
     glEnable(GL_NORMALIZE); // a scaled model would be lit wrongly otherwise

@@ -332,7 +332,8 @@ extern "C" void *graphicogl_set_output_quality(int quality)
     Self<GRAPHICDEVICE> self(on_instance);
     if (!self) return self.refuse();
     flush_draw();
-    for (GLenum smoothing : {GL_POINT_SMOOTH, GL_LINE_SMOOTH, GL_POLYGON_SMOOTH})
+    // Not polygons: blended one by one, they would let the background through along their edges.
+    for (GLenum smoothing : {GL_POINT_SMOOTH, GL_LINE_SMOOTH})
         (quality == 1 ? glEnable : glDisable)(smoothing);
     set_quality(quality == 1);
     return self.done();

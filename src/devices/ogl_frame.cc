@@ -183,7 +183,7 @@ void leave_full_screen(OGL_INFO &info)
     if (!old.width) return; // it never filled the screen
     set_double_buffer(old.double_buffer);
     int side = std::max(DisplayWidth(info.display, info.screen), info.screen_height);
-    set_size_hints(info, PMaxSize | PAspect, side, 1, 1);
+    set_size_hints(info, PMaxSize | PAspect, side, old.width, old.height);
     place_window(info, old.x, old.y, old.width, old.height);
     glViewport(0, 0, old.width, old.height);
     raise_windows(info);
