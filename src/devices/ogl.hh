@@ -12,6 +12,7 @@
 
 #include <map>
 #include <string>
+#include <vector>
 
 #include "zolpa/graphicdev.h"
 
@@ -183,6 +184,20 @@ void resize_children(const OGL_INFO &info, int width, int height);
 
 // ---- ogl_context.cc: puts the whole stored state into the current context
 void update_ogl_context(OGL_INFO &info);
+
+// Settings that OpenGL alone keeps, taken from one context and sent to another.
+class ContextSettings
+{
+public:
+    ContextSettings();
+    void send(OGL_INFO &info) const;
+
+private:
+    float line_width, point_size;
+    int stipple;
+    std::vector<bool> enabled;
+};
+
 void send_depthcue(const OGL_INFO &info);
 void set_quality(bool smooth);
 

@@ -27,7 +27,32 @@ void set_ability(GLenum ability, bool on)
     (on ? glEnable : glDisable)(ability);
 }
 
+constexpr GLenum carried_abilities[] = {GL_DEPTH_TEST, GL_BLEND, GL_LINE_STIPPLE, GL_LINE_SMOOTH,
+                                        GL_POINT_SMOOTH};
+
 } // namespace
+
+ContextSettings::ContextSettings()
+{
+    glGetFloatv(GL_LINE_WIDTH, &line_width);
+    glGetFloatv(GL_POINT_SIZE, &point_size);
+    glGetIntegerv(GL_LINE_STIPPLE_PATTERN, &stipple);
+    for (GLenum ability : carried_abilities) enabled.push_back(glIsEnabled(ability));
+}
+
+void ContextSettings::send(OGL_INFO &info) const
+{
+    glLineWidth(line_width);
+    glPointSize(point_size);
+    glLineStipple(1, GLushort(stipple));
+    for (size_t i = 0; i < enabled.size(); i++) set_ability(carried_abilities[i], enabled[i]);
+    g_ogl_attribute(G_MODE_SET, G_LOGIC_OP, &info.logic_op);
+    for (int i = 0; i < info.number_of_clipplanes; i++) {
+        OGL_CLIPPLANE plane = info.clipplanes[i];
+        for (int mode : {G_MODE_SET, G_MODE_SWITCH_PLANE})
+            g_ogl_attribute(mode, G_CLIPPLANE, &plane);
+    }
+}
 
 // Fog fades into the background what lies far behind. OpenGL measures it from the eye, and here the
 // depths between which it grows are given in the picture. So that it can begin before the eye, as
@@ -89,7 +114,7 @@ void zl::ogl::update_ogl_context(OGL_INFO &info)
 
     OGL_INFO *current = current_info_ogl;
     current_info_ogl = &info;
-    select_font(first_font);
+    if (!info.fonts[info.current_font].lists) select_font(first_font);
     for (int slot = 0; slot < MAX_NUMBER_OF_LIGHTS; slot++) g_ogl_update_light(slot);
     renew_colors();
     renew_surface();

@@ -253,11 +253,13 @@ void g_ogl_swap_windows(int mode)
     info.buffer_mode = mode;
     if (mode == old_mode) return;
     g_ogl_invalidate_texture();
+    ContextSettings settings;
     XUnmapWindow(info.display, info.children[old_mode]);
     XMapRaised(info.display, info.children[mode]);
     make_current(info);
     glViewport(0, 0, info.width, info.height);
     update_ogl_context(info);
+    settings.send(info);
     clear_buffers(info);
 }
 

@@ -114,7 +114,7 @@ const char *reason_of(int result)
     return "catastrophic error while choosing the visual";
 }
 
-// Displays above 9 are taken for forwarded ones, where direct rendering is impossible.
+// Displays above 9 are taken for forwarded ones, whose server is asked to draw.
 bool is_forwarded(const char *display_name)
 {
     const char *colon = strrchr(display_name, ':');
@@ -127,16 +127,18 @@ bool create_context(OGL_INFO &info, int mode)
     GLXContext shared = nullptr;
     for (GLXContext context : info.contexts)
         if (!shared) shared = context;
-    zl::XErrorTrap trap(info.display);
-    Bool direct = !is_forwarded(DisplayString(info.display));
-    info.contexts[mode] = glXCreateContext(info.display, visual, shared, direct);
-    if (trap.caught() || !info.contexts[mode]) {
-        info.contexts[mode] = nullptr;
-        return false;
+    // Many servers refuse to draw for others: then the client draws and sends its pictures.
+    bool forwarded = is_forwarded(DisplayString(info.display));
+    for (bool direct : {!forwarded, forwarded}) {
+        zl::XErrorTrap trap(info.display);
+        GLXContext context = glXCreateContext(info.display, visual, shared, direct);
+        if (trap.caught() || !context) continue;
+        info.contexts[mode] = context;
+        info.colormaps[mode] = XCreateColormap(
+            info.display, RootWindow(info.display, visual->screen), visual->visual, AllocNone);
+        return true;
     }
-    info.colormaps[mode] = XCreateColormap(info.display, RootWindow(info.display, visual->screen),
-                                           visual->visual, AllocNone);
-    return true;
+    return false;
 }
 
 bool create_contexts(OGL_INFO &info)

@@ -98,10 +98,13 @@ TEST_F(OglWindow, FillsTheScreenWithoutAWindowManager)
 
 TEST_F(OglWindow, ChangesItsBufferModeWithThePicture)
 {
-    int off = 0, on = 1, state = 1;
+    int off = 0, on = 1, state = 1, width = 5;
+    dev->attribute(G_MODE_SET, G_LINE_WIDTH, &width);
     dev->attribute(G_MODE_SET, G_DOUBLEBUFFER, &off);
     dev->attribute(G_MODE_GET, G_DOUBLEBUFFER, &state);
+    dev->attribute(G_MODE_GET, G_LINE_WIDTH, &width);
     EXPECT_EQ(state, 0);
+    EXPECT_EQ(width, 5);
     draw_frame(green);
     EXPECT_EQ(on_screen(info().width, info().width), 0x00ff00u);
     dev->attribute(G_MODE_SET, G_DOUBLEBUFFER, &on);
