@@ -8,6 +8,7 @@
 #    include <array>
 #    include <bit>
 #    include <cstring>
+#    include <new>
 #    include <pthread.h>
 #    include <sys/mman.h>
 #    include <utility>
@@ -58,7 +59,8 @@ constexpr std::array<uint32_t, class_count> capacities = [] {
 }();
 
 struct Magazine {
-    uint32_t count;
+    uint32_t count = 0;
+    uint32_t last_fill = 0;
     Slot slots[most_slots];
 };
 
@@ -148,9 +150,12 @@ void return_to_span(Span *span, Slot slot)
 
 // ---- between the threads and the spans
 
-bool fill(Magazine &magazine, int size_class, uint32_t wanted)
+// Begins with a single slot, so that sizes that are seldom used take little memory.
+bool fill(Magazine &magazine, int size_class)
 {
     SizeClass &sizes = size_classes[size_class];
+    uint32_t wanted = std::clamp(2 * magazine.last_fill, 1u, capacities[size_class] / 2);
+    magazine.last_fill = wanted;
     for (Span *added = nullptr;;) {
         {
             Locked locked(sizes.lock);
@@ -233,8 +238,7 @@ bool begin_thread()
     if (thread_ended) return false;
     void *record = take_record(sizeof(Magazines));
     if (!record) return false;
-    magazines = static_cast<Magazines *>(record);
-    for (Magazine &magazine : magazines->of_class) magazine.count = 0;
+    magazines = new (record) Magazines;
     pthread_once(&once, begin_process);
     pthread_setspecific(thread_key, record); // may allocate
     return true;
@@ -244,11 +248,10 @@ Slot take_slot(int size_class)
 {
     if (!magazines && !begin_thread()) {
         Magazine single;
-        single.count = 0;
-        return fill(single, size_class, 1) ? single.slots[0] : Slot{};
+        return fill(single, size_class) ? single.slots[0] : Slot{};
     }
     Magazine &magazine = magazines->of_class[size_class];
-    if (!magazine.count && !fill(magazine, size_class, (capacities[size_class] + 1) / 2)) return {};
+    if (!magazine.count && !fill(magazine, size_class)) return {};
     return magazine.slots[--magazine.count];
 }
 
@@ -263,7 +266,7 @@ void give_slot(Slot slot, int size_class)
     }
     Magazine &magazine = magazines->of_class[size_class];
     if (magazine.count == capacities[size_class])
-        empty(magazine, size_class, (capacities[size_class] + 1) / 2);
+        empty(magazine, size_class, capacities[size_class] / 2);
     magazine.slots[magazine.count++] = slot;
 }
 
@@ -284,12 +287,18 @@ size_t pages_for(size_t size)
     return (size + page_size - 1) / page_size;
 }
 
-Span *take_large(size_t size, size_t alignment = page_size)
+// A reserve lets the block grow in place.
+Span *take_large(size_t size, size_t alignment = page_size, size_t reserve = 0)
 {
     if (size > PTRDIFF_MAX) return nullptr;
-    Span *span = take_pages(pages_for(std::max(size, size_t(1))), alignment / page_size);
+    Span *span = take_pages(pages_for(std::max(size + reserve, size_t(1))), alignment / page_size);
     if (span) span->only_state = span->slot_size - size;
     return span;
+}
+
+void *fill_block(void *block, unsigned char byte, size_t size)
+{
+    return block ? memset(block, byte, size) : nullptr;
 }
 
 // The slot of a block that is no longer allocated.
@@ -322,22 +331,14 @@ void wipe(char *start, size_t size)
 
 void *take(size_t size)
 {
-    void *block;
-    if (size <= largest_slot) {
-        block = take_small(size, class_of(size));
-    } else {
-        Span *span = take_large(size);
-        block = span ? span->start : nullptr;
-    }
-    return block ? memset(block, new_byte, size) : nullptr;
+    if (size <= largest_slot) return fill_block(take_small(size, class_of(size)), new_byte, size);
+    Span *span = take_large(size);
+    return span ? memset(span->start, new_byte, size) : nullptr;
 }
 
 void *take_cleared(size_t size)
 {
-    if (size <= largest_slot) {
-        void *block = take_small(size, class_of(size));
-        return block ? memset(block, 0, size) : nullptr;
-    }
+    if (size <= largest_slot) return fill_block(take_small(size, class_of(size)), 0, size);
     Span *span = take_large(size);
     if (!span) return nullptr;
     return span->clean ? span->start : memset(span->start, 0, size);
@@ -348,8 +349,7 @@ void *take_aligned(size_t alignment, size_t size)
     if (alignment <= 4096 && size <= largest_slot) { // slots of a fitting size are aligned
         int size_class = class_of(std::max(size, alignment));
         while (slot_sizes[size_class] % alignment) size_class++;
-        void *block = take_small(size, size_class);
-        return block ? memset(block, new_byte, size) : nullptr;
+        return fill_block(take_small(size, size_class), new_byte, size);
     }
     Span *span = take_large(size, std::max(alignment, page_size));
     return span ? memset(span->start, new_byte, size) : nullptr;
@@ -402,11 +402,20 @@ bool extend(Span *span, Slot slot, size_t size)
     return true;
 }
 
+// A large block that had to move once is likely to grow again.
 void *move(Block block, size_t size)
 {
-    void *moved = take(size);
+    char *moved;
+    if (size <= largest_slot) {
+        moved = static_cast<char *>(take_small(size, class_of(size)));
+    } else {
+        Span *span = take_large(size, page_size, std::min(size / 8, size_t(1) << 30));
+        moved = span ? span->start : nullptr;
+    }
     if (!moved) return nullptr;
-    memcpy(moved, block.start, std::min(size, block.size));
+    size_t kept = std::min(size, block.size);
+    memcpy(moved, block.start, kept);
+    memset(moved + kept, new_byte, size - kept);
     if (!give_back(block.start, block.size)) free_part(block, block.start, block.size);
     return moved;
 }

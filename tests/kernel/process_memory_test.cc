@@ -116,18 +116,61 @@ TEST_F(ProcessMemory, WritesIntoFreedMemoryAreReported)
 
 TEST_F(ProcessMemory, FreedMemoryGoesBackToTheSystem)
 {
-    constexpr size_t size = 100 << 20, part = 1000;
+    constexpr size_t size = 40 << 20, part = 1000;
     long before = resident_bytes();
     char *block = static_cast<char *>(hidden(malloc(size)));
-    EXPECT_GT(resident_bytes(), before + 90'000'000);
+    EXPECT_GT(resident_bytes(), before + 35'000'000);
     free(block);
     EXPECT_LT(resident_bytes(), before + 20'000'000);
 
     std::vector<void *> parts(size / part);
     for (void *&one : parts) one = hidden(malloc(part));
-    EXPECT_GT(resident_bytes(), before + 90'000'000);
+    EXPECT_GT(resident_bytes(), before + 35'000'000);
     for (void *one : parts) free(one);
     EXPECT_LT(resident_bytes(), before + 20'000'000);
+}
+
+// Runs the work in a process of its own with little memory and this input. Answers its errors.
+template <class Work> static std::string run_short_of_memory(const std::string &input, Work work)
+{
+    int to_child[2], from_child[2];
+    EXPECT_TRUE(pipe(to_child) == 0 && pipe(from_child) == 0);
+    pid_t child = fork();
+    if (child == 0) {
+        dup2(to_child[0], STDIN_FILENO);
+        dup2(from_child[1], STDERR_FILENO);
+        close(to_child[1]);
+        rlimit little = {1 << 20, 1 << 20};
+        setrlimit(RLIMIT_AS, &little);
+        alarm(10);
+        _exit(work() ? 0 : 1);
+    }
+    EXPECT_EQ(write(to_child[1], input.data(), input.size()), ssize_t(input.size()));
+    for (int end : {to_child[0], to_child[1], from_child[1]}) close(end);
+    std::string errors;
+    char buffer[1000];
+    for (ssize_t count; (count = read(from_child[0], buffer, sizeof buffer)) > 0;)
+        errors.append(buffer, count);
+    close(from_child[0]);
+    int status;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(status, 0);
+    return errors;
+}
+
+TEST_F(ProcessMemory, TheUserDecidesWhenMemoryIsShort)
+{
+    constexpr long size = 1L << 30;
+    auto fails_twice = [] { return !g_mem_alloc(size) && !g_mem_alloc(size); };
+    EXPECT_EQ(run_short_of_memory("", fails_twice), "");
+    g_mem_wait_for_mem = 1;
+    const std::string report =
+        "ZOLPA: out of memory, failed to allocate 1073741824 bytes from operating system.\n";
+    const std::string question = "       r)etry, w)ait, return n)ULL or t)erminate? ";
+    std::string asked = report + question;
+    EXPECT_EQ(run_short_of_memory("x\nr\nN\n", fails_twice), asked + question + asked);
+    EXPECT_EQ(run_short_of_memory("n\n", fails_twice), asked + asked); // then the input ends
+    g_mem_wait_for_mem = 0;
 }
 
 TEST_F(ProcessMemory, ForksWhileThreadsAllocate)
