@@ -124,8 +124,8 @@ int g_mem_init_threads(void); /* the heap is always ready for threads: 0 */
 void g_print_lost_blocks(void);
 void g_mem_error_hook(void);
 
-/* The heap answers malloc and its kin for the whole process. These two are not in every C library:
- * a resize that clears what it adds, and another name of free. */
+/* The heap answers malloc and its kin for the whole process, and also these two: a resize that
+ * clears what it adds, and another name of free. Builds that leave malloc alone lack them. */
 void *recalloc(void *block, size_t count, size_t size);
 void cfree(void *block);
 
