@@ -12,18 +12,19 @@ const char *g_compressed_strdup(const char *text, int packed)
     static char first_pool[5120];
     static char *pool = first_pool;
     static size_t room = sizeof first_pool;
+    static GVMM later_pools;
     constexpr size_t pool_size = 2048, spare = 4; // for the alignment
 
     if (!text || !*text) return "";
     size_t size = strlen(text) + 1;
     if (size + spare > pool_size) { // a text of this length gets a block of its own
-        char *copy = static_cast<char *>(g_mem_alloc(size));
+        void *copy = g_vmm_alloc_block(&later_pools, size);
         return copy ? static_cast<char *>(memcpy(copy, text, size)) : nullptr;
     }
     if (room < size + spare) {
-        char *next_pool = static_cast<char *>(g_mem_alloc(pool_size));
+        void *next_pool = g_vmm_alloc_block(&later_pools, pool_size);
         if (!next_pool) return nullptr;
-        pool = next_pool;
+        pool = static_cast<char *>(next_pool);
         room = pool_size;
     }
     size_t gap = packed ? 0 : -reinterpret_cast<uintptr_t>(pool) % spare;

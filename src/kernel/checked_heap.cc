@@ -64,6 +64,7 @@ void wipe(char *from, size_t size)
 
 void *take(size_t size)
 {
+    if (size >> 40) return nullptr; // the address sanitizer would end the process
     void *memory = malloc(size);
     for (bool waiting = false; !memory && ask_for_memory(size, waiting);) memory = malloc(size);
     if (!memory) return nullptr;

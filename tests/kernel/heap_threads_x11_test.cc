@@ -15,6 +15,12 @@
 
 #include "zolpa/memory.h"
 
+// The driver's libraries are gone when the test ends, which the leak sanitizer does not survive.
+extern "C" int __lsan_is_turned_off()
+{
+    return 1;
+}
+
 namespace
 {
 

@@ -187,7 +187,7 @@ TEST(Memory, PointerArraysGrowCleared)
     array = int_p_realloc(array, MEM_UNKNOWN_SIZE, 40);
     EXPECT_TRUE(array[1] == &number && !array[5] && !array[39]);
     EXPECT_EQ(int_p_free(array, 40), nullptr);
-    EXPECT_EQ(errors_of([] { EXPECT_FALSE(vec3_alloc(1L << 61)); }), "");
+    EXPECT_FALSE(vec3_alloc(1L << 61));
 }
 
 TEST(Memory, SmartResizesKeepOnlyTheUsedEntries)

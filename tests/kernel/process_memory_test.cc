@@ -17,6 +17,8 @@
 
 #include "zolpa/memory.h"
 
+#pragma weak recalloc // missing when malloc is left alone
+
 namespace
 {
 
@@ -32,8 +34,9 @@ class ProcessMemory : public testing::Test
     void SetUp() override
     {
         void *block = hidden(malloc(1));
-        if (!g_get_mem_block_info(block, nullptr, nullptr)) GTEST_SKIP();
+        bool own = g_get_mem_block_info(block, nullptr, nullptr);
         free(block);
+        if (!own) GTEST_SKIP();
     }
 };
 
