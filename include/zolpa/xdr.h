@@ -55,11 +55,13 @@ int g_xdr_superclass(XDR *xdrs, const void *object);
 
 /* An array of which number of maximum elements are in use. holder is the address of the pointer to
  * it. Reading expects the numbers that were written; it fills the array that is there or supplies
- * one. Arrays that are written twice are stored once, so that an array must not be freed before the
- * file is closed. */
+ * one. An array that is written twice is stored once: see g_xdr_forget_array for temporary ones. */
 int g_xdr_array(XDR *xdrs, void *holder, int number, int maximum, const char *type);
 /* While reading: whether the array came to another holder before. Only the first one frees it. */
 int g_xdr_is_shared_array(const void *array);
+/* For an array that is freed or filled anew while the file is open: the next one at the same
+ * address is another. */
+void g_xdr_forget_array(const void *array);
 
 /* A kernel string of at most 1024 characters, or NULL. */
 int g_xdr_string(XDR *xdrs, char **text);

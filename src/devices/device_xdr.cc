@@ -50,14 +50,12 @@ int code_lights(XDR *xdrs, DeviceState &state)
     if (!type_added || !xdr_int(xdrs, &state.light_count)) return 0;
     if (state.light_count < 0 || state.light_count > MAX_NUMBER_OF_LIGHTS)
         return error(too_many_lights);
-    // The file takes an array that it finds at the same address for the same array: this one stays,
-    // and is forgotten as soon as it is written.
     static auto *lights = static_cast<LIGHTSOURCE_DEV *>(g_mem_alloc(sizeof state.lights));
     if (!lights) return 0;
     void *holder = lights;
     std::copy_n(state.lights, state.light_count, lights);
     int coded = g_xdr_array(xdrs, &holder, state.light_count, state.light_count, "LIGHTSOURCE_DEV");
-    if (xdr::writes(xdrs)) xdr::references.forget(lights);
+    g_xdr_forget_array(lights);
     if (coded && holder == lights) std::copy_n(lights, state.light_count, state.lights);
     return coded;
 }

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstring>
 #include <pthread.h>
+#include <sys/stat.h>
 
 #include "kernel/class.hh"
 #include "kernel/object_file.hh"
@@ -158,6 +159,8 @@ XDR *g_xdr_open_file(const char *path, int mode)
     if (!xdrs) {
         error("g_xdr_open_file: error allocating memory for xdr handle");
     } else if ((!reading || next_record(xdrs)) && g_xdr_start(xdrs)) {
+        struct stat status;
+        if (fstat(fileno(file), &status) == 0) references.file_bytes = status.st_size;
         return xdrs;
     } else {
         report(format("error %sing file header", verb(xdrs)));

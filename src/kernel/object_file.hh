@@ -51,13 +51,15 @@ public:
     int reports = 0; // failures so far
     // Arrays may have more room than elements. No data vouch for it, so that it is limited.
     size_t spare_bytes = 0, element_bytes = 0;
+    size_t file_bytes = 0; // the length of the file, where it is known
 
     Reference &insert(int number);
     Reference *find(int number);
     // By the address of the object, or of an array's data.
     Reference *find(const void *address);
     void set_address(const Reference &reference, const void *address);
-    void forget(const void *address);
+    void remove_address(const void *address);
+    void forget(const void *object); // which is gone
     void clear();
 
 private:

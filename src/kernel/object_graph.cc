@@ -520,12 +520,17 @@ void ReferenceTable::set_address(const Reference &reference, const void *address
     numbers[address] = reference.number;
 }
 
-void ReferenceTable::forget(const void *address)
+void ReferenceTable::remove_address(const void *address)
 {
-    auto found = numbers.find(address);
-    if (found == numbers.end()) return;
-    if (Reference *reference = find(found->second)) reference->object = nullptr;
-    numbers.erase(found);
+    numbers.erase(address);
+}
+
+void ReferenceTable::forget(const void *object)
+{
+    Reference *reference = find(object);
+    if (!reference) return;
+    reference->object = nullptr;
+    numbers.erase(object);
 }
 
 // Arrays that nobody holds go with the table: they only carried their data.
@@ -534,7 +539,7 @@ void ReferenceTable::clear()
     auto ended = std::exchange(references, {});
     numbers.clear();
     record = reports = 0;
-    spare_bytes = element_bytes = 0;
+    spare_bytes = element_bytes = file_bytes = 0;
     for (auto &[number, reference] : ended) {
         if (!reference.object || reference.isa != Array || reference.holders) continue;
         auto *array = reinterpret_cast<ARRAY *>(reference.object);

@@ -37,11 +37,13 @@ bool claim(size_t element_bytes, size_t spare_bytes)
     return references.spare_bytes <= spare_room + references.element_bytes;
 }
 
-// A file may claim any length: memory is taken as the elements arrive. Answers false when they did
-// not all arrive; what did is then in the block.
+// A file may claim any length: memory is taken as the elements arrive, but at once for numbers that
+// the file is long enough to hold. Answers false when the elements did not all arrive; what did is
+// then in the block.
 bool read_elements(XDR *xdrs, const XDR_TYPE *type, char *&block, size_t number, size_t maximum)
 {
-    const size_t size = type->size, first = (1 << 20) / size + 1;
+    const size_t size = type->size, sure = type->code_numbers ? references.file_bytes : 0;
+    const size_t first = std::max<size_t>(sure, 1 << 20) / size + 1;
     for (size_t done = 0; done < number;) {
         size_t next = std::min(number, std::max(2 * done, first));
         void *larger = resize(block, done * size, next * size, !type->code_numbers);
@@ -169,7 +171,7 @@ int read_array(XDR *xdrs, void *&holder, int number, int maximum, const XDR_TYPE
     auto *carrier = reinterpret_cast<ARRAY *>(found->object);
     if (!fits_request(carrier, number, maximum, type->name)) return 0;
     size_t size = static_cast<size_t>(maximum) * type->size;
-    if (!carrier->data) return 1;
+    if (!carrier->data) return maximum == 0 || report("couldn't read array", caller);
     if (found->data_holders) {
         if (!is_whole(carrier, size)) return report("couldn't read array", caller);
         holder = carrier->data;
@@ -204,6 +206,14 @@ int g_xdr_is_shared_array(const void *array)
 {
     const Reference *reference = array ? references.find(array) : nullptr;
     return reference && reference->data_holders > 1;
+}
+
+void g_xdr_forget_array(const void *array)
+{
+    Reference *reference = array ? references.find(array) : nullptr;
+    if (!reference || reference->isa != Array) return;
+    if (reference->object) reinterpret_cast<ARRAY *>(reference->object)->data = nullptr;
+    references.remove_address(array);
 }
 
 // ---- strings

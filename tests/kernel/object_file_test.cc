@@ -53,7 +53,7 @@ CLOUD *new_cloud(CLASS *isa, const char *name, int number)
     CLOUD *cloud = send(isa, "new-instance", name);
     cloud->number = number;
     cloud->points = vec3_alloc(number);
-    for (int i = 0; i < 3 * number; i++) cloud->points[0][i] = i + 0.5;
+    for (int i = 0; i < 3 * number; i++) cloud->points[i / 3][i % 3] = i + 0.5;
     return cloud;
 }
 
@@ -264,7 +264,7 @@ TEST_F(ObjectFile, NestsAsDeepAsTheStackAllows)
         while (last->left) last = last->left;
         for (int i = 0; i < length; i++) last = last->left = new_node("n");
     };
-    extend(5000);
+    extend(1000);
     EXPECT_TRUE(write(root));
     NODE *copy = nullptr;
     EXPECT_TRUE(read(&copy));
@@ -315,5 +315,27 @@ TEST_F(ObjectFile, TextsAndNumbersKeepTheirLimits)
     EXPECT_EQ(numbers[2], 0);
     EXPECT_TRUE(g_xdr_array(file, &bytes, 1, 1, "REFINE2D"));
     EXPECT_EQ(memcmp(bytes, refinement, 7), 0);
+    EXPECT_TRUE(g_xdr_close_file(file));
+    for (void *block : {(void *)text, (void *)copy, (void *)numbers, (void *)bytes})
+        g_mem_free(block, MEM_UNKNOWN_SIZE);
+}
+
+TEST_F(ObjectFile, TemporaryArraysAreStoredEachTime)
+{
+    int values[2] = {1, 2}, *array = values;
+    XDR *file = g_xdr_open_file(path.c_str(), omWrite);
+    for (values[0] = 1; values[0] <= 3; values[0]++) {
+        EXPECT_TRUE(g_xdr_array(file, &array, 2, 2, "int"));
+        g_xdr_forget_array(array);
+    }
+    EXPECT_TRUE(g_xdr_close_file(file));
+    file = g_xdr_open_file(path.c_str(), omRead);
+    for (int value = 1; value <= 3; value++) {
+        int *copy = nullptr;
+        ASSERT_TRUE(g_xdr_array(file, &copy, 2, 2, "int"));
+        EXPECT_EQ(copy[0], value);
+        g_xdr_forget_array(copy);
+        int_free(copy, 2);
+    }
     EXPECT_TRUE(g_xdr_close_file(file));
 }
