@@ -16,6 +16,7 @@
 #include <cstring>
 #include <optional>
 #include <string>
+#include <utility>
 
 #include "kernel/class.hh"
 #include "kernel/rcdev.hh"
@@ -94,6 +95,7 @@ private:
     const void *receiver;
     const Walk *includer;
     long &cursor;
+    long group_start = -1; // of the innermost group that the walk is in
 };
 
 Outcome parse_section(RESOURCEDEV *device, const char *path, const void *receiver,
@@ -228,27 +230,28 @@ bool Walk::numbers(const std::string &identifier)
     return true;
 }
 
-// Whether this INCLUDE statement is the one that led here.
+// Whether an INCLUDE statement of the same group led here.
 bool Walk::is_being_included() const
 {
     const Walk *walk = includer;
-    while (walk && walk->cursor != cursor) walk = walk->includer;
+    while (walk && walk->group_start != group_start) walk = walk->includer;
     return walk;
 }
 
 // Sends the values of another section to the same receiver. Above the section looked for, that
-// other section may have a part of the same name, and need not.
+// other section may have a part of the same name, and need not. The way to it may lead through this
+// group again, whose INCLUDE statements are then passed over.
 bool Walk::include(std::string_view rest)
 {
     std::optional<std::string> path = read_string();
     if (!path || path->empty()) return fail("include path string format error");
     if (path->back() != '/') *path += '/';
     bool again = is_being_included();
-    if (path->size() + rest.size() + 1 > longest_word || ++device->includes > most_includes ||
-        (again && rest.empty()))
+    if (path->size() + rest.size() + 1 > longest_word || (again && rest.empty()) ||
+        (!again && ++device->includes > most_includes))
         return fail("include path too long or too many recursion levels");
-    *path += rest;
     if (!again) {
+        *path += rest;
         Outcome outcome =
             parse_section(device, path->c_str(), receiver, level->method, level->data, this);
         if (outcome == Outcome::failed || (outcome == Outcome::not_found && rest.empty()))
@@ -262,11 +265,12 @@ bool Walk::include(std::string_view rest)
 
 bool Walk::group(std::string_view rest)
 {
-    long brace = cursor++;
+    long outer_start = std::exchange(group_start, cursor++);
     while (!step_past('}')) {
-        if (!here()) return fail("Can't find match for '{'", brace);
+        if (!here()) return fail("Can't find match for '{'", group_start);
         if (!statement(rest)) return false;
     }
+    group_start = outer_start;
     return true;
 }
 

@@ -109,6 +109,7 @@ TEST(ResourceText, SectionsDeliverTheirValues)
         {"M={a; INCLUDE=\"/C\"; b;} C={c;}", "/M", "a=1 c=1 b=1 "},
         {"INCLUDE=\"/C\"; M={a;} C={M={c;}}", "/M", "c=1 a=1 "},
         {"INCLUDE=\"/C\"; M={a;} C={N={c;}}", "/M", "a=1 "},
+        {"M={INCLUDE=\"/N\"; sub={x;}} N={INCLUDE=\"/M/sub\";}", "/M", "x=1 sub "},
         {"M={} N={x;}", "/M", "failed"},
         {"N={x=1.5, 2; y=\"s\" \"t\"; z={}} M={x;}", "M", "x=1 "},
         {"a = 1", "/", "a=1 "},
@@ -163,6 +164,16 @@ TEST(ResourceText, MultiplyingIncludesEnd)
     }
     EXPECT_NE(parse(text + "G10={x;}", "/G0").errors.find("include path too long"),
               std::string::npos);
+}
+
+TEST(ResourceText, ManyIncludesStandSideBySide)
+{
+    std::string text, values;
+    for (int i = 0; i < 50; i++) {
+        text += format("INCLUDE=\"/G%d\"; G%d={M={x%d;}} ", i, i, i);
+        values += format("x%d=1 ", i);
+    }
+    EXPECT_EQ(parse(text, "/M").values, values);
 }
 
 TEST(ResourceText, ADeviceOutlivesTheWalkInWhichItIsDeleted)
