@@ -4,11 +4,64 @@
 #include <utility>
 
 #include "kernel/class.hh"
-#include "zolpa/item.h"
+#include "manager/standard.hh"
 
 using namespace zl;
 
-static bool in_refresh;
+GRECT_LIST no_clipping_needed;
+
+namespace
+{
+
+bool in_refresh;
+
+// The item's rectangle in the window.
+GRECT place_of(ITEM *item, LAYER **layer = nullptr)
+{
+    GRECT place;
+    int state;
+    LAYER *outermost = g_get_abs_pos(item, &place.x0, &place.y1, &place.x1, &place.y0, &state);
+    if (layer) *layer = outermost;
+    return place;
+}
+
+GRECT_LIST *add_rect(GRECT_LIST *list, const GRECT &rect, double margin = 0)
+{
+    return grect_list_append(
+        list, grect_alloc(rect.x0 - margin, rect.y0 - margin, rect.x1 + margin, rect.y1 + margin));
+}
+
+// Answers the rest of the list.
+GRECT_LIST *split_behind(GRECT_LIST *list, int count)
+{
+    while (--count > 0 && list->next) list = list->next;
+    return std::exchange(list->next, nullptr);
+}
+
+// The layers above are drawn again when the device can't clip.
+void draw_over(ITEM *item, const char *method)
+{
+    send(item, method);
+    LAYER *layer;
+    GRECT place = place_of(item, &layer);
+    if (!layer || !layer->above) return;
+    grect_list_free(send(layer->above, "mark-refresh-region", add_rect(nullptr, place)));
+}
+
+void draw_parts(CONTROLDEVICE *device, ITEM *item, const char *method, GRECT_LIST *parts, int most)
+{
+    if (!parts) return;
+    while (parts) {
+        GRECT_LIST *rest = split_behind(parts, most);
+        device->set_clip_rects(parts);
+        grect_list_free(parts);
+        send(item, method);
+        parts = rest;
+    }
+    device->set_clip_rects(nullptr);
+}
+
+} // namespace
 
 bool zl::is_refreshing()
 {
@@ -17,7 +70,47 @@ bool zl::is_refreshing()
 
 void g_item_clip_draw(ITEM *item, const char *method)
 {
+    CONTROLDEVICE *device = control_device();
+    if (!device) return;
     bool outer_refresh = std::exchange(in_refresh, true);
-    send(item, method);
+    const int *clipping = device->kind_of_clipping(); // the kind, and how many rectangles
+    if (!clipping || !clipping[0] || clipping[1] <= 0) {
+        draw_over(item, method);
+    } else {
+        GRECT_LIST *parts = g_get_clip_rects(device, item, clipping[0], nullptr);
+        if (parts == &no_clipping_needed)
+            send(item, method);
+        else
+            draw_parts(device, item, method, parts, clipping[1]);
+    }
     in_refresh = outer_refresh;
+}
+
+// Kind 1 wants the visible parts of the item, kind 2 what covers it.
+GRECT_LIST *g_get_clip_rects(CONTROLDEVICE *device, ITEM *item, int kind, GRECT_LIST *list)
+{
+    if (kind != 1 && kind != 2) return list;
+    LAYER *layer;
+    const GRECT place = place_of(item, &layer);
+    double pixel = device->get_unit_per_pixel();
+    if (kind == 1) list = add_rect(list, place);
+    for (LAYER *above = layer ? layer->above : nullptr; above; above = above->above) {
+        if (!g_layer_is_visible(above)) continue;
+        if (g_layer_is_shaped(above)) {
+            list = send(above, kind == 1 ? "cut-shape-from-list" : "add-shape-to-list", list);
+            continue;
+        }
+        GRECT cover = place_of(reinterpret_cast<ITEM *>(above));
+        if (kind == 2) {
+            list = add_rect(list, cover);
+            continue;
+        }
+        cover = {cover.x0 - pixel, cover.y0 - pixel, cover.x1 + pixel, cover.y1 + pixel};
+        list = grect_list_del_intersects(list, &cover);
+    }
+    bool whole = kind == 1 && list && !list->next &&
+                 grect_equal(list->rect, place.x0, place.y0, place.x1, place.y1);
+    if (!whole) return list;
+    grect_list_free(list);
+    return &no_clipping_needed;
 }

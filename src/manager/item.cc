@@ -10,6 +10,7 @@
 
 #include "kernel/class.hh"
 #include "manager/item_colors.hh"
+#include "manager/layout.hh"
 #include "manager/members.hh"
 #include "manager/standard.hh"
 #include "zolpa/math.h"
@@ -38,10 +39,11 @@ void replace_name(char *&name, const char *method)
     name = converted;
 }
 
-// Items that are marked already don't tell their group again.
+// Items that are marked already don't tell their group again. A group may be marked while its members
+// are not.
 void mark(ITEM *item)
 {
-    if (item->refresh != 1) send(item, "set-refresh", 1);
+    if (item->refresh != 1 || g_has_superclass(item, Group)) send(item, "set-refresh", 1);
 }
 
 void set_index(ITEM *item, int &index, int value)
@@ -226,6 +228,7 @@ extern "C" void *item_set_user_level(int level)
     if (self->user_level == level) return self.done();
     self->user_level = level;
     send(self, "update");
+    mark(self);
     return self.done();
 }
 ZL_METHOD(Item, "set-user-level", item_set_user_level, 0);

@@ -38,6 +38,19 @@ inline Members members(const GROUP *group)
     return Members(group);
 }
 
+inline bool is_member(const GROUP *group, const ITEM *item)
+{
+    ITEM *member = group->first_item;
+    while (member && member != item) member = member->next_item;
+    return member;
+}
+
+// Groups are items, too.
+inline ITEM *as_item(GROUP *group)
+{
+    return reinterpret_cast<ITEM *>(group);
+}
+
 // NULL for an item that is in no group.
 inline GROUP *outermost_group(const ITEM *item)
 {
@@ -45,8 +58,5 @@ inline GROUP *outermost_group(const ITEM *item)
     while (group && group->group) group = group->group;
     return group;
 }
-
-// An item is freed although groups still know it.
-void forget_member(ITEM *item);
 
 } // namespace zl
