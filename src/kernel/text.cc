@@ -1,8 +1,9 @@
-// Texts made with a print format, as long as they need to be.
+// Texts made with a print format, as long as they need to be, and print formats from outside.
 #include "kernel/text.hh"
 
 #include <cstdarg>
 #include <cstdio>
+#include <cstring>
 
 std::string zl::format(const char *pattern, ...)
 {
@@ -14,4 +15,28 @@ std::string zl::format(const char *pattern, ...)
     va_end(again);
     va_end(arguments);
     return text;
+}
+
+// Widths and precisions of more than three digits are no number formats but a way to fill memory.
+bool zl::prints_one(const char *pattern, char kind)
+{
+    const char *const letters = kind == 'd' ? "dixXou" : kind == 'f' ? "fFeEgGaA" : "s";
+    const char *const digits = "0123456789";
+    int conversions = 0;
+    while (pattern && (pattern = strchr(pattern, '%'))) {
+        if (*++pattern == '%') {
+            pattern++;
+            continue;
+        }
+        pattern += strspn(pattern, "-+ #0");
+        size_t width = strspn(pattern, digits);
+        pattern += width;
+        size_t precision = *pattern == '.' ? strspn(++pattern, digits) : 0;
+        pattern += precision;
+        if (width > 3 || precision > 3) return false;
+        if (kind == 'f' && *pattern == 'l') pattern++;
+        if (!*pattern || !strchr(letters, *pattern)) return false;
+        conversions++;
+    }
+    return conversions == 1;
 }

@@ -1,4 +1,4 @@
-// Texts made with a print format, as long as they need to be.
+// Texts made with a print format, as long as they need to be, and print formats from outside.
 #pragma once
 
 #include <string>
@@ -6,4 +6,8 @@
 namespace zl
 {
 [[gnu::format(printf, 1, 2)]] std::string format(const char *pattern, ...);
-}
+
+// Whether a print format that comes from a user or a file prints exactly one value of a kind: 'd'
+// an int, 'f' a double, 's' a text. Only then may it be used.
+bool prints_one(const char *pattern, char kind);
+} // namespace zl
