@@ -91,7 +91,12 @@ typedef struct CTL_EVENT {
     struct LAYER *layer; /* the layer under the pointer, found by the manager */
 } CTL_EVENT;
 
-/* What a control device can do. The operations work on the standard device. */
+/* What a control device can do. The operations work on the standard device.
+ *
+ * handle_events stores the next event. Without one it waits, or stores EV_NONE when wait is 0. It
+ * answers 0 when no event will ever come, since the window is gone: loops must end then.
+ *
+ * read_string needs 257 bytes and answers 1 when the user cancelled. */
 #define CONTROLDEVICE_FIELDS                                                                       \
     DEVICE_FIELDS                                                                                  \
     void *info; /* the state of the concrete device */                                             \

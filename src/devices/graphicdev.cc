@@ -8,6 +8,7 @@
 #include "devices/display_list.hh"
 #include "devices/slots.hh"
 #include "kernel/class.hh"
+#include "kernel/class_tree.hh"
 
 using namespace zl;
 
@@ -90,13 +91,6 @@ void fill_with_defaults(GRAPHICDEVICE *dev)
 }
 
 // ---- the standard device
-
-INSTANCE *find_instance(CLASS *isa, const char *name)
-{
-    INSTANCE *instance = isa->first_instance;
-    while (instance && strcmp(instance->name, name)) instance = instance->next;
-    return instance;
-}
 
 void make_standard_device()
 {

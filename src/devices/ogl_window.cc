@@ -173,17 +173,6 @@ bool create_contexts(OGL_INFO &info)
 
 // ---- windows
 
-// "ZolpaOutput" has the resource name "zolpaOutput" and the class "ZolpaOutput".
-struct ResourceName {
-    std::string name, isa;
-    explicit ResourceName(const char *device)
-        : name(strlen(device) < 40 && *device ? device : "ZolpaOutput"), isa(name)
-    {
-        name[0] = char(tolower((unsigned char)name[0]));
-        isa[0] = char(toupper((unsigned char)isa[0]));
-    }
-};
-
 struct Place {
     int x, y, side, gravity;
 };
@@ -226,22 +215,6 @@ Window create_window(const OGL_INFO &info, Window parent, int mode, const Place 
                          &attributes);
 }
 
-void introduce_to_window_manager(const OGL_INFO &info, const ResourceName &resource,
-                                 XSizeHints *size)
-{
-    XWMHints hints = {};
-    hints.flags = InputHint | StateHint;
-    hints.input = True;
-    hints.initial_state = NormalState;
-    XClassHint isa = {const_cast<char *>(resource.name.c_str()),
-                      const_cast<char *>(resource.isa.c_str())};
-    Xutf8SetWMProperties(info.display, info.parent, resource.name.c_str(), resource.isa.c_str(),
-                         nullptr, 0, size, &hints, &isa);
-    // Without this the window manager closes the window by ending the client's connection.
-    Atom closing = XInternAtom(info.display, "WM_DELETE_WINDOW", False);
-    XSetWMProtocols(info.display, info.parent, &closing, 1);
-}
-
 bool create_parent(OGL_INFO &info, const char *name)
 {
     XSizeHints *hints = new_size_hints();
@@ -253,7 +226,7 @@ bool create_parent(OGL_INFO &info, const char *name)
     hints->max_width = hints->max_height = max_side;
     hints->width_inc = hints->height_inc = 1;
     hints->min_aspect = hints->max_aspect = {1, 1};
-    ResourceName resource(name);
+    zl::ResourceName resource(name, 39, "ZolpaOutput");
     Place place = choose_place(info, resource.name.c_str(), *hints);
 
     zl::XErrorTrap trap(info.display);
@@ -261,7 +234,7 @@ bool create_parent(OGL_INFO &info, const char *name)
                                 place, border_width);
     if (trap.caught()) info.parent = None;
     if (info.parent) {
-        introduce_to_window_manager(info, resource, hints);
+        zl::introduce_window(info.display, info.parent, resource, hints);
         XMapWindow(info.display, info.parent);
         zl::await_window_event(info.display, info.parent, ExposureMask);
     }

@@ -4,8 +4,10 @@
 #include <poll.h>
 
 #include <algorithm>
+#include <cctype>
 #include <chrono>
 #include <cstdio>
+#include <cstring>
 #include <vector>
 
 #include "zolpa/memory.h"
@@ -15,6 +17,7 @@ namespace
 {
 
 std::vector<Display *> guarded;
+std::vector<Display *> lost;
 std::vector<void (*)(Display *)> reactions;
 XErrorHandler outer_handler; // of displays that are not ours
 int errors_caught;
@@ -46,6 +49,7 @@ int report_loss(Display *display)
 // The next window on this display gets a new connection.
 void go_on_without(Display *display, void *)
 {
+    lost.push_back(display);
     for (VisListEntry *entry = vislist_x11; entry; entry = entry->next)
         if (entry->display == display) entry->name = g_strchange(entry->name, "lost");
     for (auto react : reactions) react(display);
@@ -70,6 +74,11 @@ void zl::when_display_is_lost(void (*react)(Display *))
         reactions.push_back(react);
 }
 
+bool zl::is_lost(Display *display)
+{
+    return std::find(lost.begin(), lost.end(), display) != lost.end();
+}
+
 zl::XErrorTrap::XErrorTrap(Display *display) : display(display)
 {
     XSync(display, False);
@@ -89,13 +98,15 @@ bool zl::XErrorTrap::caught()
     return errors_caught > 0;
 }
 
-bool zl::await_window_event(Display *display, Window window, long mask, int milliseconds)
+bool zl::await_window_event(Display *display, Window window, long mask, int milliseconds,
+                            XEvent *event)
 {
     using namespace std::chrono;
     auto deadline = steady_clock::now() + std::chrono::milliseconds(milliseconds);
-    XEvent event;
+    XEvent ignored;
+    if (!event) event = &ignored;
     for (;;) {
-        if (XCheckWindowEvent(display, window, mask, &event)) return true;
+        if (XCheckWindowEvent(display, window, mask, event)) return true;
         auto left = duration_cast<std::chrono::milliseconds>(deadline - steady_clock::now());
         if (left.count() <= 0) return false;
         pollfd connection = {ConnectionNumber(display), POLLIN, 0};
@@ -106,4 +117,27 @@ bool zl::await_window_event(Display *display, Window window, long mask, int mill
             return false;
         }
     }
+}
+
+zl::ResourceName::ResourceName(const char *device, size_t max_length, const char *other)
+    : name(*device && strlen(device) <= max_length ? device : other), isa(name)
+{
+    name[0] = char(tolower((unsigned char)name[0]));
+    isa[0] = char(toupper((unsigned char)isa[0]));
+}
+
+void zl::introduce_window(Display *display, Window window, const ResourceName &resource,
+                          XSizeHints *size)
+{
+    XWMHints hints = {};
+    hints.flags = InputHint | StateHint;
+    hints.input = True;
+    hints.initial_state = NormalState;
+    XClassHint isa = {const_cast<char *>(resource.name.c_str()),
+                      const_cast<char *>(resource.isa.c_str())};
+    Xutf8SetWMProperties(display, window, resource.name.c_str(), resource.isa.c_str(), nullptr, 0,
+                         size, &hints, &isa);
+    // Without this the window manager closes the window by ending the client's connection.
+    Atom closing = XInternAtom(display, "WM_DELETE_WINDOW", False);
+    XSetWMProtocols(display, window, &closing, 1);
 }

@@ -2,6 +2,9 @@
 #pragma once
 
 #include <X11/Xlib.h>
+#include <X11/Xutil.h>
+
+#include <string>
 
 namespace zl
 {
@@ -12,6 +15,7 @@ void guard_display(Display *display);
 
 // Called with every guarded display whose connection broke.
 void when_display_is_lost(void (*react)(Display *));
+bool is_lost(Display *display);
 
 // Catches the errors of the requests made while it lives.
 class XErrorTrap
@@ -31,6 +35,18 @@ private:
 
 // Takes one event of the window off the queue. Gives up after some time, since window managers need
 // not do what they are asked for. Answers whether the event came.
-bool await_window_event(Display *display, Window window, long mask, int milliseconds = 1000);
+bool await_window_event(Display *display, Window window, long mask, int milliseconds = 1000,
+                        XEvent *event = nullptr);
+
+// The names of a window in the resource database: the device "ZolpaOutput" has the resource name
+// "zolpaOutput" and the class "ZolpaOutput". Devices with a name that is too long get another one.
+struct ResourceName {
+    ResourceName(const char *device, size_t max_length, const char *other);
+    std::string name, isa;
+};
+
+// Tells the window manager the window's names and sizes.
+void introduce_window(Display *display, Window window, const ResourceName &resource,
+                      XSizeHints *size);
 
 } // namespace zl

@@ -73,6 +73,13 @@ G_LIST *g_get_all_instances(CLASS *isa, G_LIST *list)
     return list;
 }
 
+INSTANCE *zl::find_instance(const CLASS *isa, const char *name)
+{
+    INSTANCE *object = isa->first_instance;
+    while (object && strcmp(object->name, name)) object = object->next;
+    return object;
+}
+
 G_LIST *get_method_list(const CLASS *isa)
 {
     std::vector<const METHOD *> methods = own_methods(isa);

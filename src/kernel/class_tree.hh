@@ -12,6 +12,9 @@ void delete_class(CLASS *isa);
 
 // The methods that the class itself defines, in the order of its tree.
 std::vector<const METHOD *> own_methods(const CLASS *isa);
+
+// The newest instance of exactly this class and name, or NULL.
+INSTANCE *find_instance(const CLASS *isa, const char *name);
 } // namespace zl
 
 extern "C" void g_delete_class_addons(CLASS *isa);

@@ -1,8 +1,8 @@
 // ControlDevice, the base of all devices that show the control window, and the choice of the
 // standard one.
-#include <cstring>
 
 #include "kernel/class.hh"
+#include "kernel/class_tree.hh"
 #include "zolpa/ctldev.h"
 
 using namespace zl;
@@ -25,13 +25,6 @@ template <class... Operations> void leave_out_all(Operations &...operations)
 {
     static_assert(sizeof...(operations) == 34);
     (leave_out(operations), ...);
-}
-
-INSTANCE *find_instance(CLASS *isa, const char *name)
-{
-    INSTANCE *instance = isa->first_instance;
-    while (instance && strcmp(instance->name, name)) instance = instance->next;
-    return instance;
 }
 
 } // namespace
