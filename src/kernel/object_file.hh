@@ -57,9 +57,10 @@ public:
     Reference *find(int number);
     // By the address of the object, or of an array's data.
     Reference *find(const void *address);
+    Reference *find_object(const INSTANCE *object);
     void set_address(const Reference &reference, const void *address);
     void remove_address(const void *address);
-    void forget(const void *object); // which is gone
+    void forget(const INSTANCE *object); // which is gone
     void clear();
 
 private:

@@ -118,10 +118,10 @@ int write_block(XDR *xdrs, CLASS *isa, INSTANCE *object, int number)
 // An array is known by its data, as long as it is the same part of them.
 Reference *find_written(const INSTANCE *object, const ARRAY *array)
 {
-    Reference *known = references.find(array ? array->data : object);
-    if (!known || (known->isa == Array) != (array != nullptr)) return nullptr;
-    bool same = !array || (known->length == array->number && known->room == array->maximum &&
-                           known->name == array->name);
+    if (!array) return references.find_object(object);
+    Reference *known = references.find(array->data);
+    bool same = known && known->isa == Array && known->name == array->name &&
+                known->length == array->number && known->room == array->maximum;
     return same ? known : nullptr;
 }
 
@@ -184,17 +184,9 @@ int read_name(XDR *xdrs, char *name)
     return xdr_string(xdrs, &name, longest_name);
 }
 
-CLASS *search(CLASS *isa, const char *name)
-{
-    if (strcmp(isa->name, name) == 0) return isa;
-    for (CLASS *below = isa->first_subclass; below; below = below->next_sibling)
-        if (CLASS *found = search(below, name)) return found;
-    return nullptr;
-}
-
 CLASS *find_class(const char *function)
 {
-    CLASS *isa = search(Root, class_name);
+    CLASS *isa = send(Root, "find-class", class_name);
     if (!isa) report(format("class %s unknown", class_name), function);
     return isa;
 }
@@ -215,15 +207,16 @@ bool reads_itself(CLASS *isa, const char *function)
 
 // Reads the data of one class. The object outlives this, whatever the file makes of its holders:
 // answers 0 when the last of them gave it up.
-int read_data(XDR *xdrs, CLASS *isa, INSTANCE *object)
+int read_data(XDR *xdrs, CLASS *isa, INSTANCE *&holder)
 {
+    INSTANCE *object = holder;
     object->refcount++;
     int result = run_xdr(xdrs, isa, object, "read_object") && read_end(xdrs, "read_object");
     if (object->refcount > 0) {
         object->refcount--;
         return result;
     }
-    send(object, "delete");
+    release(holder);
     return report("object deleted while it was read", "read_object");
 }
 
@@ -231,7 +224,8 @@ int read_data(XDR *xdrs, CLASS *isa, INSTANCE *object)
 // An object that the file has already filled will not do.
 int provide(INSTANCE *&holder, CLASS *isa, const char *name, const char *failure)
 {
-    if (holder && (!g_has_superclass(holder, isa) || references.find(holder))) release(holder);
+    if (holder && (!g_has_superclass(holder, isa) || references.find_object(holder)))
+        release(holder);
     if (holder) return static_cast<bool>(send(holder, "set-name", name));
     INSTANCE *object = send(isa, "new-instance", name);
     if (!g_has_superclass(object, isa)) return error(failure);
@@ -354,7 +348,7 @@ int read_instance(XDR *xdrs, INSTANCE *&holder, bool held)
     Reference &reference = enter(number, isa, isa == Array ? nullptr : holder, held);
     int result = reads_itself(isa, "read_instance") ? read_data(xdrs, isa, holder)
                                                     : read_unknown(xdrs, reference);
-    if (isa == Array) enter(number, isa, holder, held);
+    if (isa == Array && holder) enter(number, isa, holder, held);
     if (!reference.object) holder = nullptr;
     return result;
 }
@@ -369,8 +363,7 @@ Reference *read_number(XDR *xdrs)
     Reference *reference = references.find(number);
     if (!reference) report("unknown reference", "read_reference");
     if (!reference || !reference->holder) return reference;
-    report(format("unresolved reference to object \"%s\" (%s)", reference->name.c_str(),
-                  reference->isa ? "no xdr method" : "class unknown"),
+    report(format("unresolved reference to object \"%s\" (class unknown)", reference->name.c_str()),
            "read_reference");
     return nullptr;
 }
@@ -482,7 +475,7 @@ int g_xdr_superclass(XDR *xdrs, const void *part)
     if (is_class(object)) return report("this function can't be called on a class");
     if (!writes(xdrs) && object->isa == Array)
         return report("Array has no superclass", "find_entry");
-    Reference *reference = references.find(object);
+    Reference *reference = references.find_object(object);
     if (!reference || !reference->isa)
         return report(format("instance %s not found in reference list", object->name));
     if (!climb(*reference, cast, "g_xdr_superclass")) return 0;
@@ -515,6 +508,12 @@ Reference *ReferenceTable::find(const void *address)
     return found == numbers.end() ? nullptr : find(found->second);
 }
 
+Reference *ReferenceTable::find_object(const INSTANCE *object)
+{
+    Reference *reference = find(object);
+    return reference && reference->object == object ? reference : nullptr;
+}
+
 void ReferenceTable::set_address(const Reference &reference, const void *address)
 {
     numbers[address] = reference.number;
@@ -525,9 +524,9 @@ void ReferenceTable::remove_address(const void *address)
     numbers.erase(address);
 }
 
-void ReferenceTable::forget(const void *object)
+void ReferenceTable::forget(const INSTANCE *object)
 {
-    Reference *reference = find(object);
+    Reference *reference = find_object(object);
     if (!reference) return;
     reference->object = nullptr;
     numbers.erase(object);
