@@ -8,6 +8,4 @@ void init_zolpa();
 void g_insert_addons();
 int g_insert_projects();
 void g_scan_libs();
-
-extern int g_mem_wait_for_mem;
 }
