@@ -9,6 +9,7 @@
 #include <unistd.h>
 
 #include "kernel/class.hh"
+#include "kernel/list.hh"
 #include "kernel/rcdev.hh"
 #include "kernel/text.hh"
 
@@ -100,9 +101,8 @@ std::optional<std::string> read_text(int file)
 // An earlier source with the same text.
 RC_SOURCE *find_double(const RESOURCEDEV *device, const RC_SOURCE *source, const std::string &text)
 {
-    for (G_LIST_NODE *node = device->sources->head; node && node->data != source;
-         node = node->next) {
-        auto *earlier = static_cast<RC_SOURCE *>(node->data);
+    for (RC_SOURCE *earlier : entries<RC_SOURCE>(device->sources)) {
+        if (earlier == source) break;
         if (earlier->length && piece(device, earlier) == text) return earlier;
     }
     return nullptr;
@@ -136,21 +136,17 @@ void read_source(RESOURCEDEV *device, RC_SOURCE *source)
 // files, the built-in text, counts for the first one.
 const RC_SOURCE *source_at(const RESOURCEDEV *device, long position)
 {
-    const G_LIST_NODE *node = device->sources->head;
-    auto *found = node ? static_cast<RC_SOURCE *>(node->data) : nullptr;
-    for (; node; node = node->next) {
-        auto *source = static_cast<RC_SOURCE *>(node->data);
-        if (source->length && source->start <= position) found = source;
-    }
+    const RC_SOURCE *found = nullptr;
+    for (const RC_SOURCE *source : entries<RC_SOURCE>(device->sources))
+        if (!found || (source->length && source->start <= position)) found = source;
     return found;
 }
 
 std::string source_names(const RESOURCEDEV *device)
 {
     std::string names;
-    for (G_LIST_NODE *node = device->sources->head; node; node = node->next)
-        names +=
-            (names.empty() ? "" : ", ") + std::string(static_cast<RC_SOURCE *>(node->data)->name);
+    for (const RC_SOURCE *source : entries<RC_SOURCE>(device->sources))
+        names += (names.empty() ? "" : ", ") + std::string(source->name);
     return names;
 }
 
@@ -203,15 +199,13 @@ ZL_METHOD(ResourceDev, "free", resourcedev_free, METHOD_UPDATES);
 
 static void copy_content(RESOURCEDEV *copy, const RESOURCEDEV *original)
 {
-    for (G_LIST_NODE *node = original->sources->head; node; node = node->next) {
-        auto *source = static_cast<RC_SOURCE *>(node->data);
+    for (const RC_SOURCE *source : entries<RC_SOURCE>(original->sources))
         add_source(copy, source->name, source->start, source->length);
-    }
     if (original->text) append(copy, original->text);
-    for (G_LIST_NODE *node = original->levels->head; node; node = node->next) {
+    for (const RC_LEVEL *walked : entries<RC_LEVEL>(original->levels)) {
         auto *level = static_cast<RC_LEVEL *>(g_mem_alloc(sizeof(RC_LEVEL)));
         if (!level) return;
-        *level = *static_cast<RC_LEVEL *>(node->data);
+        *level = *walked;
         level->path = g_strdup(level->path);
         level->method = g_strdup(level->method);
         level->device = copy;
@@ -325,10 +319,7 @@ extern "C" void *resourcedev_reset()
     Self<RESOURCEDEV> self(on_instance);
     if (!self) return self.refuse();
     forget_text(self);
-    for (G_LIST_NODE *node = self->sources->head; node; node = node->next) {
-        auto *source = static_cast<RC_SOURCE *>(node->data);
-        source->start = source->length = 0;
-    }
+    for (RC_SOURCE *source : entries<RC_SOURCE>(self->sources)) source->start = source->length = 0;
     return self.done();
 }
 ZL_METHOD(ResourceDev, "reset", resourcedev_reset, 0);
@@ -338,8 +329,7 @@ extern "C" void *resourcedev_init()
     Self<RESOURCEDEV> self(on_instance);
     if (!self) return self.refuse();
     long length = self->text_length;
-    for (G_LIST_NODE *node = self->sources->head; node; node = node->next)
-        read_source(self, static_cast<RC_SOURCE *>(node->data));
+    for (RC_SOURCE *source : entries<RC_SOURCE>(self->sources)) read_source(self, source);
     if (self->text_length == length) fprintf(stderr, "resourcedev_init: No resources found\n");
     return self.done();
 }

@@ -19,6 +19,7 @@
 #include <utility>
 
 #include "kernel/class.hh"
+#include "kernel/list.hh"
 #include "kernel/rcdev.hh"
 #include "kernel/text.hh"
 
@@ -80,7 +81,8 @@ private:
     bool group(std::string_view rest);
     bool statement(std::string_view rest);
     bool include(std::string_view rest);
-    bool is_being_included() const;
+    bool is_in_progress() const;
+    bool is_on_the_way() const;
     bool strings(const std::string &identifier);
     bool numbers(const std::string &identifier);
     bool deliver(const std::string &identifier, void *value, int type, int index, bool continued);
@@ -230,8 +232,16 @@ bool Walk::numbers(const std::string &identifier)
     return true;
 }
 
-// Whether an INCLUDE statement of the same group led here.
-bool Walk::is_being_included() const
+// Whether this INCLUDE statement, of which the string has been read, led here.
+bool Walk::is_in_progress() const
+{
+    for (const RC_LEVEL *other : entries<RC_LEVEL>(device->levels))
+        if (other != level && other->cursor == cursor) return true;
+    return false;
+}
+
+// Whether an INCLUDE statement of the same group led here, without a receiver in between.
+bool Walk::is_on_the_way() const
 {
     const Walk *walk = includer;
     while (walk && walk->group_start != group_start) walk = walk->includer;
@@ -246,11 +256,11 @@ bool Walk::include(std::string_view rest)
     std::optional<std::string> path = read_string();
     if (!path || path->empty()) return fail("include path string format error");
     if (path->back() != '/') *path += '/';
-    bool again = is_being_included();
-    if (path->size() + rest.size() + 1 > longest_word || (again && rest.empty()) ||
-        (!again && ++device->includes > most_includes))
+    bool pass_over = !rest.empty() && is_on_the_way();
+    if (path->size() + rest.size() + 1 > longest_word || (rest.empty() && is_in_progress()) ||
+        (!pass_over && ++device->includes > most_includes))
         return fail("include path too long or too many recursion levels");
-    if (!again) {
+    if (!pass_over) {
         *path += rest;
         Outcome outcome =
             parse_section(device, path->c_str(), receiver, level->method, level->data, this);

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "kernel/class.hh"
+#include "kernel/list.hh"
 #include "kernel/rcdev.hh"
 #include "kernel/text.hh"
 
@@ -90,18 +91,18 @@ void g_remove_resourcelist(G_LIST *list)
 int g_resourcelist_find(G_LIST *list, const RC_ITEM *item, int *error)
 {
     if (*error || !list || !item || !item->identifier || !item->value) return 0;
-    for (G_LIST_NODE *node = list->head; node && !*error; node = node->next)
-        if (offer(static_cast<RC_ENTRY *>(node->data), item, error)) return 1;
+    for (const RC_ENTRY *entry : entries<RC_ENTRY>(list)) {
+        if (offer(entry, item, error)) return 1;
+        if (*error) break;
+    }
     return 0;
 }
 
 void g_resourcelist_print(G_LIST *list)
 {
-    for (G_LIST_NODE *node = list ? list->head : nullptr; node; node = node->next) {
-        auto *entry = static_cast<RC_ENTRY *>(node->data);
+    for (const RC_ENTRY *entry : entries<RC_ENTRY>(list))
         printf("\t%s of type %s%s value %s\n", entry->identifier, g_decl_fmt_to_str(entry->type),
                entry->count > 1 ? "[]" : "", value_text(entry).c_str());
-    }
 }
 
 const char *g_decl_fmt_to_str(int type)
