@@ -20,10 +20,11 @@ namespace
 // Objects refer to each other in circles: all go at once, each exactly one time.
 void delete_all(CLASS *isa)
 {
-    while (INSTANCE *object = isa->first_instance) {
+    while (INSTANCE *object = send(isa, "find-method", "xdr") ? isa->first_instance : nullptr) {
         object->refcount = 0;
         send(object, "delete");
     }
+    for (CLASS *below = isa->first_subclass; below; below = below->next_sibling) delete_all(below);
 }
 
 std::string file_of(const std::string &input)
@@ -72,6 +73,6 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
     INSTANCE *object = nullptr;
     read_graph(path.c_str(), &object);
     read_graph(path.c_str(), &object);
-    for (CLASS *isa : {Node, Parcloud, Cloud, G_List, Array}) delete_all(isa);
+    delete_all(Root);
     return 0;
 }

@@ -339,3 +339,56 @@ TEST_F(ObjectFile, TemporaryArraysAreStoredEachTime)
     }
     EXPECT_TRUE(g_xdr_close_file(file));
 }
+
+TEST_F(ObjectFile, ObjectsAreWrittenAsTheClassThatIsAskedFor)
+{
+    // A subclass without an "xdr" of its own, and a cast.
+    CLASS *silent = send(Cloud, "new-class", "Silentcloud", sizeof(CLOUD));
+    for (CLASS *isa : {silent, Parcloud}) {
+        CLOUD *cloud = new_cloud(isa, "cloud", 2), *copy = nullptr;
+        XDR *file = g_xdr_open_file(path.c_str(), omWrite);
+        g_class_cast_descriptor = {Cloud, reinterpret_cast<INSTANCE *>(&cloud)};
+        EXPECT_TRUE(
+            g_xdr_instance(file, isa == silent ? &cloud : (void *)&g_class_cast_descriptor));
+        EXPECT_TRUE(g_xdr_close_file(file));
+        ASSERT_TRUE(read(&copy));
+        EXPECT_EQ(copy->isa, Cloud);
+        EXPECT_EQ(copy->points[1][2], 5.5);
+
+        // Who needs another class gets nothing.
+        INSTANCE *node = nullptr;
+        file = g_xdr_open_file(path.c_str(), omRead);
+        EXPECT_FALSE(g_xdr_instance_of(file, &node, Node));
+        EXPECT_EQ(node, nullptr);
+        g_xdr_close_file(file);
+        send(copy, "delete");
+        send(cloud, "delete");
+    }
+    send(silent, "delete");
+}
+
+TEST_F(ObjectFile, ProgramsAddElementTypes)
+{
+    auto filter = reinterpret_cast<XDR_FILTER>(g_xdr_int2);
+    EXPECT_TRUE(g_xdr_add_type("Edge", sizeof(INT2), filter));
+    EXPECT_TRUE(g_xdr_add_type("Edge", sizeof(INT2), filter));
+    EXPECT_FALSE(g_xdr_add_type("Edge", sizeof(INT3), filter));
+    ARRAY *edges = send(Array, "new-instance", "Edge"), *copy = nullptr;
+    INT2 ends[2] = {{1, 2}, {3, 4}};
+    edges->number = edges->maximum = 2;
+    edges->data = ends;
+    ASSERT_TRUE(write(edges));
+    ASSERT_TRUE(read(&copy));
+    EXPECT_EQ(memcmp(copy->data, ends, sizeof ends), 0);
+    g_mem_free(copy->data, MEM_UNKNOWN_SIZE);
+    send(copy, "delete");
+
+    // A program that does not know the type gets an empty array, which is the holder's to keep.
+    make_unknown("Edge");
+    copy = nullptr;
+    ASSERT_TRUE(read(&copy));
+    EXPECT_STREQ(copy->name, "int");
+    EXPECT_EQ(copy->number, 0);
+    send(copy, "delete");
+    send(edges, "delete");
+}
