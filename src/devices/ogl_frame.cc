@@ -109,12 +109,13 @@ void answer_window_manager(const OGL_INFO &info)
     if (close) XIconifyWindow(info.display, info.parent, info.screen);
 }
 
-// A new frame makes all pending events of the windows obsolete.
+// A new frame makes the pending events of the windows obsolete, but not the wish to interrupt it.
 void discard_events(const OGL_INFO &info)
 {
     XEvent event;
+    long mask = info.abort_mode ? ~(ButtonPressMask | ButtonReleaseMask) : ~0L;
     for (Window window : {info.parent, info.children[0], info.children[double_buffered]})
-        while (window && XCheckWindowEvent(info.display, window, ~0L, &event)) continue;
+        while (window && XCheckWindowEvent(info.display, window, mask, &event)) continue;
 }
 
 void set_double_buffer(int on)

@@ -273,7 +273,8 @@ int g_ogl_add_texture(int dimension, int width, int height, int depth, int borde
     if (handle < 0) return -1;
     g_texture_init_texture(handle, dimension, width, height, depth, border, components, format,
                            format, device_type, type, context, flags, data);
-    g_global_textures[handle].internal_format = components;
+    // An index has one component, the colours that it stands for have four.
+    g_global_textures[handle].internal_format = format == G_COLOR_INDEX ? GL_RGBA : components;
     g_global_textures[handle].state |= TEXTURE_RESIZED;
     if (data) g_ogl_set_texture_data(handle, data);
     return handle;

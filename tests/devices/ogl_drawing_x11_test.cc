@@ -284,6 +284,56 @@ TEST_F(OglDrawing, ClipPlanesCutAndDepthCueFadesTheBackground)
     EXPECT_NEAR(at(0.7, 0.7)[0], 53, 3);
 }
 
+namespace
+{
+
+// A strip of the texture from s = 0 at the left to s = 1 at the right.
+void textured_strip(int texture, double y)
+{
+    EXPECT_EQ(dev->begin_texture(texture), 1);
+    dev->begin_patch();
+    for (int k = 0; k < 4; k++) {
+        bool right = k == 1 || k == 2;
+        VEC3 p = {right ? 0.9 : -0.9, y + (k > 1 ? 0.2 : 0), 0}, s = {right ? 1.0 : 0.0, 0, 0};
+        dev->texture_coord(s);
+        dev->patch_vertex(p);
+    }
+    dev->end_patch();
+    dev->end_texture();
+}
+
+} // namespace
+
+TEST_F(OglDrawing, TexturesTakeFloatsBordersAndColourMaps)
+{
+    send(dev, "set-glbl-gr-ptch", G_TEXTURE);
+    float bar[4 + 2][4] = {{1, 1, 1, 1}, {1, 0, 0, 1}, {1, 0, 0, 1},
+                           {0, 1, 0, 1}, {0, 1, 0, 1}, {1, 1, 1, 1}};
+    int with_border =
+        dev->add_texture(1, 4, 1, 1, 1, 4, G_RGBA, G_TEXTURE_FLOAT, nullptr,
+                         TEXTURE_KEEPS_DATA | TEXTURE_USES_LISTS | TEXTURE_USES_OBJECT, bar);
+    const unsigned char indices[4] = {1, 1, 2, 2};
+    const double colors[3][4] = {{1, 1, 1, 1}, {0, 0, 1, 1}, {1, 0, 0, 1}};
+    int indexed = dev->add_texture(1, 4, 1, 1, 0, 1, G_COLOR_INDEX, G_TEXTURE_UNSIGNED_CHAR,
+                                   nullptr, 0, indices);
+    EXPECT_EQ(dev->texture_colormap(indexed, 3, G_TEXTURE_DOUBLE, colors), 1);
+    const unsigned char slices[2][3] = {{0, 255, 0}, {255, 0, 0}};
+    int solid = dev->add_texture(3, 1, 1, 2, 0, 3, G_RGB, G_TEXTURE_UNSIGNED_CHAR, nullptr,
+                                 TEXTURE_KEEPS_DATA, slices);
+    textured_strip(solid, -0.5);
+    textured_strip(with_border, 0.5);
+    textured_strip(indexed, 0);
+    EXPECT_EQ(at(-0.5, 0.6), red);
+    EXPECT_EQ(at(0.5, 0.6), green);
+    EXPECT_EQ(at(-0.5, 0.1), blue);
+    EXPECT_EQ(at(0.5, 0.1), red);
+    EXPECT_EQ(at(0, -0.4), green);
+    dev->remove_texture(solid);
+    dev->remove_texture(with_border);
+    dev->remove_texture(indexed);
+    send(dev, "set-glbl-gr-ptch", G_PATCH);
+}
+
 TEST_F(OglDrawing, TexturesAreMappedWithTheirMatrixAndSize)
 {
     send(dev, "set-glbl-gr-ptch", G_TEXTURE);
@@ -296,27 +346,11 @@ TEST_F(OglDrawing, TexturesAreMappedWithTheirMatrixAndSize)
     ASSERT_GT(texture, 0);
     g_texture_set_attribute(dev, G_TEXTURE_MAG_FILTER, texture, G_TEXTURE_LINEAR_MODE);
     g_texture_set_attribute(dev, G_TEXTURE_WRAP_X, texture, G_TEXTURE_BEST_CLAMP);
-    auto draw = [&](double y) {
-        dev->begin_patch();
-        for (int k = 0; k < 4; k++) {
-            bool right = k == 1 || k == 2;
-            VEC3 p = {right ? 0.9 : -0.9, y + (k > 1 ? 0.2 : 0), 0}, s = {right ? 1.0 : 0.0, 0, 0};
-            dev->texture_coord(s);
-            dev->patch_vertex(p);
-        }
-        dev->end_patch();
-    };
-    EXPECT_EQ(dev->begin_texture(texture), 1);
-    draw(0.5);
-    dev->end_texture();
-    EXPECT_EQ(dev->begin_texture(other), 1);
-    draw(0);
-    dev->end_texture();
+    textured_strip(texture, 0.5);
+    textured_strip(other, 0);
     double shift[3] = {1.0 / 3, 0, 0};
     g_texture_transform(G_TRANSFORM_TRANSLATE, texture, shift);
-    EXPECT_EQ(dev->begin_texture(texture), 1);
-    draw(-0.5);
-    dev->end_texture();
+    textured_strip(texture, -0.5);
 
     EXPECT_EQ(nearly_at(-0.6, 0.6), red);
     EXPECT_EQ(nearly_at(0, 0.6), green);

@@ -118,6 +118,7 @@ TEST_F(OglWindow, ALongDrawingIsInterruptedWithTheMiddleButton)
     send(dev, "set-abort-mode", 1);
     EXPECT_EQ(dev->user_break(), 0);
     ASSERT_EQ(system("xdotool mousemove 100 100 click 1 click 2"), 0);
+    draw_frame(red);
     EXPECT_EQ(dev->user_break(), 1);
     send(dev, "set-abort-mode", 0);
 }
