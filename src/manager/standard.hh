@@ -12,8 +12,7 @@ extern MANAGER *standard_manager;
 
 inline CONTROLDEVICE *control_device()
 {
-    CLASS *devices = send(Root, "find-class", "ControlDevice");
-    return devices ? send(devices, "get-stddev") : Reply(nullptr);
+    return send(ControlDevice, "get-stddev");
 }
 
 // Sends a method whose name an object keeps. Such methods take the argument or leave it, so that

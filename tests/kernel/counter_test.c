@@ -61,6 +61,7 @@ int main(void)
     CHECK(ZOLPA(Counter, "add-method")("add", counter_add));
     CHECK(ZOLPA(Counter, "add-method")("value -o", counter_value));
     CHECK(ZOLPA(Counter, "add-method")("mirror", counter_mirror));
+    INSTANCE *lists = G_List->first_instance; /* the library's own */
     CLASS *DoubleCounter = ZOLPA(Counter, "new-class")("DoubleCounter", (int)sizeof(COUNTER));
     CHECK(ZOLPA(DoubleCounter, "add-method")("add", double_counter_add));
 
@@ -84,7 +85,8 @@ int main(void)
     ZOLPA(original, "add")(1);
     ZOLPA(original, "delete")();
     CHECK(updates == 2);
-    CHECK(!Counter->first_instance && !DoubleCounter->first_instance && !G_List->first_instance);
+    CHECK(!Counter->first_instance && !DoubleCounter->first_instance);
+    CHECK(G_List->first_instance == lists);
     ZOLPA(DoubleCounter, "delete")();
     ZOLPA(Counter, "delete")();
     CHECK(!ZOLPA(Root, "find-method")("mirror"));

@@ -66,6 +66,8 @@ protected:
     void SetUp() override
     {
         testing::internal::CaptureStderr(); // every fetch and deletion says what it does
+        send(Root, "no-operation-send"); // the first message starts the library
+        lists = G_List->first_instance;
         a = new_cell("a");
         b = new_cell("b");
         c = new_cell("c");
@@ -75,10 +77,11 @@ protected:
         for (CELL *cell : {a, b, c})
             if (cell) send(cell, "delete");
         EXPECT_EQ(Cell->first_instance, nullptr);
-        EXPECT_EQ(G_List->first_instance, nullptr);
+        EXPECT_EQ(G_List->first_instance, lists);
         testing::internal::GetCapturedStderr();
     }
     CELL *a, *b, *c;
+    INSTANCE *lists; // the library's own
 };
 
 TEST_F(Graph, AChangeOutdatesAllThatDependsAndIsMendedOnce)

@@ -16,11 +16,15 @@ char a[] = "a", b[] = "b", c[] = "c", d[] = "d";
 class Lists : public testing::Test
 {
 protected:
-    void SetUp() override { list = send(G_List, "new-instance", "letters"); }
+    void SetUp() override
+    {
+        list = send(G_List, "new-instance", "letters");
+        older = list->next;
+    }
     void TearDown() override
     {
         send(list, "delete");
-        EXPECT_EQ(G_List->first_instance, nullptr);
+        EXPECT_EQ(G_List->first_instance, older);
     }
     void fill(std::vector<char *> entries)
     {
@@ -38,6 +42,7 @@ protected:
         return forwards;
     }
     G_LIST *list;
+    const INSTANCE *older; // lists of the library itself
 };
 
 TEST_F(Lists, EntriesGoWhereTheCurrentPositionSays)
@@ -184,6 +189,7 @@ TEST_F(Lists, EntriesMayLeaveWhileAFunctionIsApplied)
 TEST(ListCopies, SoftCopiesShareAndHardCopiesDuplicate)
 {
     G_LIST *spheres = send(G_List, "new-instance", "spheres");
+    const INSTANCE *older = spheres->next;
     INSTANCE *first = send(Root, "new-instance", "first");
     INSTANCE *second = send(Root, "new-instance", "second");
     g_list_add_tail(spheres, first);
@@ -215,7 +221,7 @@ TEST(ListCopies, SoftCopiesShareAndHardCopiesDuplicate)
     for (int holders = 0; holders < 3; holders++) send(spheres, "apply-method", "delete");
     for (G_LIST *list : {hard, again, soft, spheres}) send(list, "delete");
     EXPECT_EQ(Root->first_instance, nullptr);
-    EXPECT_EQ(G_List->first_instance, nullptr);
+    EXPECT_EQ(G_List->first_instance, older);
 }
 
 TEST(ListCopies, TextsHaveNoReferenceCount)
