@@ -110,8 +110,9 @@ bool collect_changes(CTL_INFO_X11 &info, CTL_EVENT *event)
         event->rects = grect_list_free(event->rects);
     else if (event->rects)
         event->type = EV_REFRESH;
+    if (event->type == EV_NONE) return false;
     event->window = EV_CONTROL_WINDOW;
-    return event->type != EV_NONE;
+    return true;
 }
 
 bool refresh_graphic_window(CTL_EVENT *event)
@@ -194,14 +195,14 @@ bool translate_key(CTL_INFO_X11 &info, XKeyEvent &key, CTL_EVENT *event)
 
 // ---- the mouse
 
-void set_position(CTL_INFO_X11 &info, int x, int y, CTL_EVENT *event)
+void set_position(const CTL_INFO_X11 &info, int x, int y, CTL_EVENT *event)
 {
     event->x = x / info.scale_x;
     event->y = y / info.scale_y;
 }
 
 // Stores how far the pointer went since the last event.
-void set_way(CTL_INFO_X11 &info, CTL_EVENT *event)
+void set_way(const CTL_INFO_X11 &info, CTL_EVENT *event)
 {
     event->dx = event->x - info.last_x;
     event->dy = event->y - info.last_y;
@@ -318,14 +319,18 @@ bool translate(CTL_INFO_X11 &info, XEvent &input, CTL_EVENT *event)
     case MappingNotify:
         XRefreshKeyboardMapping(&input.xmapping);
         return false;
+    case DestroyNotify: // by another client
+        info.lost |= is_own;
+        return false;
     }
     return false;
 }
 
 } // namespace
 
-void zl::ctl_x11::await_input(Clock::time_point latest)
+void zl::ctl_x11::await_input(const CTL_INFO_X11 &info, Clock::time_point latest)
 {
+    if (info.lost) return;
     std::vector<pollfd> connections;
     for (VisListEntry *entry = vislist_x11; entry; entry = entry->next)
         if (!is_lost(entry->display))
@@ -354,15 +359,14 @@ int g_x11_ctl_handle_events(CTL_EVENT *event, int wait)
             if (translate(*info, input, event)) return 1;
             continue;
         }
-        *event = {};
         if (!info->held) {
             if (!wait) return !info->lost;
-            await_input();
+            await_input(*info);
             continue;
         }
         if (!next_tick) next_tick = Clock::now() + tick;
         if (Clock::now() < *next_tick) {
-            await_input(*next_tick);
+            await_input(*info, *next_tick);
             continue;
         }
         int released = info->held & ~held_now(*info);

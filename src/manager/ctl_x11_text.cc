@@ -146,7 +146,7 @@ bool await_key_or_button(const CTL_INFO_X11 &info, XEvent &event)
 {
     while (!XCheckWindowEvent(info.display, info.window, KeyPressMask | ButtonPressMask, &event)) {
         if (info.lost) return false;
-        await_input();
+        await_input(info);
     }
     return true;
 }

@@ -75,7 +75,7 @@ struct Place {
 // Where the user wants the window. Old settings count its size in tiles.
 Place choose_place(const CTL_INFO_X11 &info, const char *name, XSizeHints &hints)
 {
-    hints.flags = PMinSize | PResizeInc | PBaseSize;
+    hints.flags = PMinSize | PResizeInc | PBaseSize | PPosition | PWinGravity;
     hints.min_width = min_tiles_x * g_x11_ctl_x_min_size;
     hints.min_height = min_tiles_y * g_x11_ctl_y_min_size;
     hints.width_inc = hints.height_inc = 1;
@@ -94,9 +94,9 @@ Place choose_place(const CTL_INFO_X11 &info, const char *name, XSizeHints &hints
     }
 
     Place place;
-    int gravity;
-    int given = XWMGeometry(info.display, info.entry->screen, wish, standard.c_str(), border_width,
-                            &hints, &place.x, &place.y, &place.width, &place.height, &gravity);
+    int given =
+        XWMGeometry(info.display, info.entry->screen, wish, standard.c_str(), border_width, &hints,
+                    &place.x, &place.y, &place.width, &place.height, &hints.win_gravity);
     if (given & (XValue | YValue)) hints.flags |= USPosition;
     if (given & (WidthValue | HeightValue)) hints.flags |= USSize;
     hints.x = place.x;
@@ -186,10 +186,10 @@ bool open_window(CTL_INFO_X11 &info, const char *device_name)
 
 void close_window(const CTL_INFO_X11 &info)
 {
-    if (!info.display || info.lost) return;
+    if (!info.display) return;
     if (info.font) XFreeFont(info.display, info.font);
     if (info.gc) XFreeGC(info.display, info.gc);
-    if (info.window) XDestroyWindow(info.display, info.window);
+    if (info.window && !info.lost) XDestroyWindow(info.display, info.window);
     XFlush(info.display);
 }
 
