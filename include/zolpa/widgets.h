@@ -3,6 +3,7 @@
 #define ZOLPA_WIDGETS_H
 
 #include "zolpa/button.h"
+#include "zolpa/icon_button.h"
 #include "zolpa/texts.h"
 #include "zolpa/vhdl.h"
 

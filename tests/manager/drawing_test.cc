@@ -5,6 +5,7 @@
 #include "manager/icon_compiler.hh"
 #include "manager/panel.hh"
 #include "printed.hh"
+#include "zolpa/icon_button.h"
 
 using namespace zl;
 using namespace zl::test;
@@ -108,6 +109,34 @@ TEST_F(Drawing, LinesRunAlongTheLongerSide)
     EXPECT_EQ(drawn.color, LINE_COLOR);
     EXPECT_EQ(drawn.rect.y0, drawn.rect.y1);
     EXPECT_EQ(drawn.rect.x1 - drawn.rect.x0, 9);
+}
+
+TEST_F(Drawing, IconButtonsShowTheirState)
+{
+    ICONBUTTON *button = send(IconButton, "new-instance", nullptr, nullptr, "");
+    send(button, "set-pref-size", 2.0, 2.0);
+    send(layer, "add-inter", button);
+    const char *icons[] = {"C(r)R(1,1)", "C(g)R(1,1)", "C(V)R(1,1)"}; // inactive, held, at rest
+    for (int i = 0; i < 3; i++) send(button, "set-this-icon", i, icons[i]);
+    send(button, "set-color-index", int(BLUE_COLOR));
+    auto color = [&] {
+        refresh();
+        return control.color_at(1, 1);
+    };
+    EXPECT_EQ(color(), BLUE_COLOR);
+    EXPECT_NEAR(control.drawn.back().rect.x0, 6 / 28.0, 1e-9);
+    send(button, "switch-state");
+    EXPECT_EQ(color(), GREEN_COLOR);
+    send(button, "switch");
+    EXPECT_EQ(color(), RED_COLOR);
+    send(button, "set-icon", "C(y)R(1,1)");
+    EXPECT_EQ(color(), RED_COLOR) << "seen at the next refresh";
+    send(button, "set-refresh", 1);
+    EXPECT_EQ(color(), YELLOW_COLOR);
+    EXPECT_EQ(reported([&] { EXPECT_FALSE(send(button, "draw-icon", 3)); }),
+              "item_draw_icon: unknown shape");
+    EXPECT_EQ(reported([&] { EXPECT_FALSE(send(button, "set-this-icon", 3, "")); }),
+              "item_set_this_icon: invalid shape number");
 }
 
 std::string compiled(const char *text)
