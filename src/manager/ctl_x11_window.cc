@@ -307,12 +307,14 @@ extern "C" void *controlx11_new_instance(const char *name)
     fill_operations(dev);
     when_display_is_lost(go_on_without_window);
 
-    // The window is measured with the device's own operations.
+    // The window is measured with the device's own operations. Those of another device that is the
+    // standard one go on working on its own window.
     CTL_INFO_X11 *previous = current_ctl_info_x11;
     auto *info = new CTL_INFO_X11();
     dev->info = current_ctl_info_x11 = info;
-    if (open_window(*info, dev->name)) return self.done(dev);
-    current_ctl_info_x11 = previous;
+    bool is_open = open_window(*info, dev->name);
+    if (previous || !is_open) current_ctl_info_x11 = previous;
+    if (is_open) return self.done(dev);
     send(dev, "delete");
     return self.done(nullptr);
 }
