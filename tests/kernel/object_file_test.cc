@@ -392,3 +392,38 @@ TEST_F(ObjectFile, ProgramsAddElementTypes)
     send(copy, "delete");
     send(edges, "delete");
 }
+
+TEST_F(ObjectFile, TravelsInRecordStreamsOfTheCallersOwn)
+{
+    static std::string pipe;
+    pipe.clear();
+    auto put = [](void *, void *bytes, int length) {
+        pipe.append(static_cast<char *>(bytes), length);
+        return length;
+    };
+    auto get = [](void *, void *bytes, int length) {
+        length = pipe.copy(static_cast<char *>(bytes), length);
+        pipe.erase(0, length);
+        return length ? length : -1;
+    };
+    CLOUD *cloud = new_cloud(Cloud, "cloud", 2), *copy = nullptr;
+    XDR stream = {};
+    xdrrec_create(&stream, 0, 0, nullptr, get, put);
+    stream.x_op = XDR_ENCODE;
+    EXPECT_TRUE(g_xdr_start(&stream) && g_xdr_instance(&stream, &cloud) && g_xdr_end());
+    EXPECT_TRUE(xdrrec_endofrecord(&stream, TRUE));
+    stream.x_op = XDR_DECODE;
+    EXPECT_TRUE(xdrrec_skiprecord(&stream) && g_xdr_start(&stream));
+    EXPECT_EQ(g_xdr_get_version(), 1);
+    EXPECT_TRUE(g_xdr_instance(&stream, &copy) && g_xdr_end());
+    EXPECT_EQ(copy->points[1][2], 5.5);
+    XDR_DESTROY(&stream);
+
+    // Without records there are no objects, but numbers.
+    char memory[64];
+    int version = 1;
+    xdrmem_create(&stream, memory, sizeof memory, XDR_ENCODE);
+    EXPECT_TRUE(g_xdr_start(&stream) && g_xdr_version(&stream, &version));
+    EXPECT_FALSE(g_xdr_instance(&stream, &cloud));
+    g_xdr_end();
+}
