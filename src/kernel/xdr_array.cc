@@ -1,6 +1,5 @@
 // Arrays, lists, strings and method names in object files.
 #include <cstring>
-#include <unistd.h>
 
 #include "kernel/class.hh"
 #include "kernel/object_file.hh"
@@ -12,7 +11,7 @@ using namespace zl::xdr;
 
 ZL_CLASS(Array, Root, ARRAY);
 
-size_t zl::xdr::spare_room = sysconf(_SC_PHYS_PAGES) * sysconf(_SC_PAGESIZE) / 4;
+size_t zl::xdr::spare_room = 1 << 30;
 
 namespace
 {
