@@ -3,7 +3,10 @@
 #define ZOLPA_WIDGETS_H
 
 #include "zolpa/button.h"
+#include "zolpa/checkbox.h"
+#include "zolpa/choices.h"
 #include "zolpa/icon_button.h"
+#include "zolpa/lists.h"
 #include "zolpa/texts.h"
 #include "zolpa/vhdl.h"
 

@@ -15,13 +15,15 @@ inline CONTROLDEVICE *control_device()
     return send(ControlDevice, "get-stddev");
 }
 
-// Sends a method whose name an object keeps. Such methods take the argument or leave it, so that
-// it isn't checked against what they declare; what they read beyond it is NULL.
-inline Reply send_stored(const void *receiver, const char *method, const void *argument = nullptr)
+// Sends a method whose name an object keeps. Such methods take the arguments or leave them, so that
+// they aren't checked against what it declares; what it reads beyond them is NULL.
+template <class... Arguments>
+Reply send_stored(const void *receiver, const char *method, const Arguments &...arguments)
 {
-    using Function = void *(*)(const void *, const void *, const void *, const void *);
+    using Function = void *(*)(decltype(as_word(arguments))..., const void *, const void *,
+                               const void *, const void *);
     auto function = reinterpret_cast<Function>(zolpa(receiver, method, 0));
-    return Reply(function(argument, nullptr, nullptr, nullptr));
+    return Reply(function(as_word(arguments)..., nullptr, nullptr, nullptr, nullptr));
 }
 
 // Keeps an object alive while it acts, since what it sends may delete it.
