@@ -2,6 +2,7 @@
 #ifndef ZOLPA_WIDGETS_H
 #define ZOLPA_WIDGETS_H
 
+#include "zolpa/bars.h"
 #include "zolpa/button.h"
 #include "zolpa/checkbox.h"
 #include "zolpa/choices.h"
