@@ -18,7 +18,7 @@ using namespace zl;
 namespace
 {
 
-constexpr int triangles = 1'000'000, rounds = 5;
+constexpr int triangles = 1'000'000, rounds = 15;
 
 struct Corner {
     VEC3 color, normal, position;
@@ -73,21 +73,24 @@ void draw_directly()
 
 template <class Draw> double milliseconds_of_frame(Draw draw)
 {
-    double best = 1e9;
-    for (int round = 0; round < rounds; round++) {
-        auto start = std::chrono::steady_clock::now();
-        dev->clear();
-        draw();
-        dev->attribute(G_MODE_END_FRAME, G_DOUBLEBUFFER, nullptr);
-        glFinish();
-        std::chrono::duration<double, std::milli> spent = std::chrono::steady_clock::now() - start;
-        best = std::min(best, spent.count());
-    }
-    return best;
+    auto start = std::chrono::steady_clock::now();
+    dev->clear();
+    draw();
+    dev->attribute(G_MODE_END_FRAME, G_DOUBLEBUFFER, nullptr);
+    glFinish();
+    std::chrono::duration<double, std::milli> spent = std::chrono::steady_clock::now() - start;
+    return spent.count();
 }
 
-void compare(const char *what, double device, double direct)
+// The best of many frames, drawn in turns so that both find the machine in the same state.
+template <class Device, class Direct>
+void compare(const char *what, Device draw_by_device, Direct draw_by_hand)
 {
+    double device = 1e9, direct = 1e9;
+    for (int round = 0; round < rounds; round++) {
+        device = std::min(device, milliseconds_of_frame(draw_by_device));
+        direct = std::min(direct, milliseconds_of_frame(draw_by_hand));
+    }
     printf("%s: device %.0f ms, direct %.0f ms, ratio %.2f (aim 1.2, accept 1.5)\n", what, device,
            direct, device / direct);
 }
@@ -104,13 +107,7 @@ int main()
     dev->lightsource(G_MODE_SET, dev->generate_lightsource(G_LIGHT_DIRECTIONAL), &lamp);
     make_triangles();
 
-    // In turns, so that both find the machine in the same state.
-    double device = 1e9, direct = 1e9;
-    for (int turn = 0; turn < 2; turn++) {
-        device = std::min(device, milliseconds_of_frame(draw_through_device));
-        direct = std::min(direct, milliseconds_of_frame(draw_directly));
-    }
-    compare("a million triangles", device, direct);
+    compare("a million triangles", draw_through_device, draw_directly);
 
     int device_list = dev->begin_list(0);
     draw_through_device();
@@ -119,11 +116,8 @@ int main()
     glNewList(direct_list, GL_COMPILE);
     draw_directly();
     glEndList();
-    device = direct = 1e9;
-    for (int turn = 0; turn < 2; turn++) {
-        device = std::min(device, milliseconds_of_frame([&] { dev->call_list(device_list); }));
-        direct = std::min(direct, milliseconds_of_frame([&] { glCallList(direct_list); }));
-    }
-    compare("from a display list", device, direct);
+    compare(
+        "from a display list", [&] { dev->call_list(device_list); },
+        [&] { glCallList(direct_list); });
     return 0;
 }
