@@ -77,7 +77,7 @@ static void draw_flat(CONTROLDEVICE *device, int color, double left, double bott
                       double top)
 {
     double x = (left + right) / 2, y = (top + bottom) / 2;
-    device->set_color(color == BLACK_COLOR ? LINE_COLOR : color);
+    device->set_color(color);
     if (bottom - top < right - left) {
         device->moveto(left, y);
         device->drawto(right, y);
@@ -103,7 +103,8 @@ extern "C" void *line_draw()
 
     g_filled_rect(device, background, left, bottom, right, top);
     if (self->line_type == LINE_FLAT) {
-        draw_flat(device, color, left, bottom, right, top);
+        bool unseen = color == BLACK_COLOR || color == background; // unless somebody chose a colour
+        draw_flat(device, unseen ? LINE_COLOR : color, left, bottom, right, top);
         return self.done();
     }
     double u = device->get_unit_per_pixel(), x = (left + right) / 2, y = (top + bottom) / 2;

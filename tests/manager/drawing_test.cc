@@ -102,11 +102,15 @@ TEST_F(Drawing, LinesRunAlongTheLongerSide)
     EXPECT_EQ(line->pref_size[0], 9);
     EXPECT_EQ(line->pref_size[1], 0.5);
     send(line, "set-type", int(LINE_FLAT));
-    send(line, "set-color-index", int(BLACK_COLOR));
     send(layer, "add-inter", line);
-    refresh();
+    for (auto [chosen, seen] : {std::pair(BACKGROUND_COLOR, LINE_COLOR),
+                                {BLACK_COLOR, LINE_COLOR},
+                                {RED_COLOR, RED_COLOR}}) {
+        send(line, "set-color-index", int(chosen));
+        refresh();
+        EXPECT_EQ(control.all(Drawn::line).back().color, seen);
+    }
     Drawn drawn = control.all(Drawn::line).back();
-    EXPECT_EQ(drawn.color, LINE_COLOR);
     EXPECT_EQ(drawn.rect.y0, drawn.rect.y1);
     EXPECT_EQ(drawn.rect.x1 - drawn.rect.x0, 9);
 }

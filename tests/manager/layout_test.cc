@@ -59,6 +59,18 @@ protected:
         spare = add<GROUP>(layer, Group, "spare", 12, 5);
         send(group, "add-replacement", spare);
     }
+    // What was drawn bit by bit is what a whole picture would show.
+    void expect_picture()
+    {
+        refresh();
+        static std::mt19937 random(1);
+        for (int i = 0; i < 50; i++) {
+            double x = random() % 1200 / 100.0 + 0.003, y = random() % 2000 / 100.0 + 0.003;
+            ITEM *item = send(layer, "get-item", x, y);
+            EXPECT_EQ(control.color_at(x, y), item->color_index)
+                << item->name << " at " << x << " " << y;
+        }
+    }
     GROUP *group, *spare;
 };
 
@@ -248,7 +260,8 @@ TEST_F(Layout, SurvivesAnyOrder)
         switch (below(9)) {
         case 0:
         case 1:
-            add_probe(some, "theirs", 0.5 + below(6), 0.5 + below(3), mfNorthWest + below(8));
+            send(add_probe(some, "theirs", 0.5 + below(6), 0.5 + below(3), mfNorthWest + below(8)),
+                 "set-color-index", below(8));
             if (below(2)) // gives up what the test holds of the last one
                 for (ITEM *last = some->first_item; last; last = last->next_item)
                     if (!last->next_item && last->refcount == 2) send(last, "delete");
@@ -272,7 +285,8 @@ TEST_F(Layout, SurvivesAnyOrder)
             send(some, "remove-replacement", other);
             break;
         case 7:
-            send(some, "set-constr-size", 2.0 + below(10), 1.0 + below(6));
+            send(some, "set-pref-size", 2.0 + below(10), 1.0 + below(6));
+            send(layer, "calc-inter");
             break;
         case 8: // a group ends, and another one begins
             for (ITEM *item : mine)
@@ -283,7 +297,7 @@ TEST_F(Layout, SurvivesAnyOrder)
             send(some, "delete");
             groups.push_back(some = add<GROUP>(layer, Group, "more", 6, 3));
         }
-        if (step % 10 == 0) refresh();
+        if (step % 10 == 0) expect_picture();
         expect_sound(some);
         ASSERT_FALSE(HasFailure()) << "step " << step;
     }

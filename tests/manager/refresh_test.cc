@@ -141,6 +141,54 @@ TEST_F(Refresh, CoveredPartsAreLeftAlone)
     send(cover, "delete");
 }
 
+// The layers above are drawn again after the item.
+TEST_F(Refresh, DevicesThatCannotClip)
+{
+    static int none[2];
+    control->kind_of_clipping = [] { return none; };
+    LAYER *cover = new_layer("cover", 7, 0, 2, 5);
+    PROBE *lid = add_probe(cover, "lid", 2, 1);
+    layer->above = cover;
+    send(cover, "check-refresh", 0);
+    forget();
+    send(probes[1], "set-refresh", 1); // from 6 to 8, under the lid
+    refresh();
+    EXPECT_EQ(draws(), "0 1 0 0 ");
+    EXPECT_EQ(lid->refresh, 1);
+    layer->above = nullptr;
+    send(cover, "delete");
+}
+
+TEST_F(Refresh, OnlyRealChangesAreDrawn)
+{
+    PROBE *item = probes[0];
+    VEC3 red = {1, 0, 0}, nearly = {1, 0, 0.000005}, pink = {1, 0.5, 0.5};
+    send(item, "set-color", red);
+    refresh();
+    struct {
+        const char *what;
+        bool drawn;
+        std::function<void()> change;
+    } cases[] = {
+        {"no place", false, [&] { send(item, "set-constr-pos", -1.0, -1.0); }},
+        {"a place", true, [&] { send(item, "set-constr-pos", 0.0, 11.0); }},
+        {"the same label", false, [&] { send(item, "set-label", "a"); }},
+        {"a label", true, [&] { send(item, "set-label", "b"); }},
+        {"the same colour", false, [&] { send(item, "set-color", nearly); }},
+        {"a colour", true, [&] { send(item, "set-color", pink); }},
+        {"a wish", false, [&] { send(item, "set-pref-size", -100.0, 5.0); }},
+        {"no size", false, [&] { EXPECT_FALSE(send(item, "set-constr-size", 0.0, 5.0)); }},
+        {"the same state", false, [&] { send(item, "set", int(ACTIVE)); }},
+    };
+    for (auto &each : cases) {
+        each.change();
+        EXPECT_EQ(item->refresh, each.drawn) << each.what;
+        refresh();
+    }
+    send(item, "set-pref-size", 0.0, 7.0); // refused
+    EXPECT_EQ(item->pref_size[1], 5);
+}
+
 TEST_F(Refresh, ItemsAboveTheUserLevelShowTheirBackground)
 {
     send(probes[0], "set-user-level", 1);
