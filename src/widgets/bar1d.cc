@@ -3,11 +3,13 @@
 // members in bar1d_layout.cc, the panel with its settings in bar1d_config.cc.
 #include "widgets/bar1d.hh"
 
+#include <algorithm>
+
 #include "kernel/class.hh"
 #include "kernel/free_hook.hh"
 #include "manager/members.hh"
 #include "manager/standard.hh"
-#include "widgets/face.hh"
+#include "zolpa/button.h"
 
 using namespace zl;
 

@@ -82,7 +82,8 @@ extern "C" void *bar1d_set_constr_size(double width, double height)
 {
     Self<BAR1D> self(on_instance);
     if (!self) return self.refuse();
-    if (self->kind == BAR_SCROLLBAR && self->vertical != (width <= height)) turn(self);
+    bool is_size = width > 0 && height > 0;
+    if (is_size && self->kind == BAR_SCROLLBAR && self->vertical != (width <= height)) turn(self);
     return self.done(send(self, "^set-constr-size", width, height));
 }
 ZL_METHOD(Bar1d, "set-constr-size", bar1d_set_constr_size, 0);

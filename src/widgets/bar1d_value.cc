@@ -7,6 +7,7 @@
 #include <cmath>
 #include <cstdio>
 
+#include "kernel/class.hh"
 #include "manager/standard.hh"
 #include "widgets/bar1d.hh"
 #include "zolpa/inode.h"
