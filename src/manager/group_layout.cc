@@ -192,7 +192,8 @@ const char *why_not(const GROUP *group, ITEM *item)
     return nullptr;
 }
 
-// A group holds two references on each member: its own, and one that it gives up for the creator.
+// A group holds two references on each member. So their number tells whether the creator still has
+// his own, which the group gives up with itself.
 void hold(ITEM *item)
 {
     item->refcount += 2;
@@ -284,7 +285,10 @@ void zl::release_members(GROUP *group)
     while (ITEM *item = group->first_item) {
         bool has_creator = item->refcount > 1;
         send(group, "remove-inter", item);
-        if (group->first_item == item) unchain(group, item); // a subclass refused
+        if (group->first_item == item) { // a subclass refused
+            unchain(group, item);
+            let_go(item);
+        }
         if (has_creator) send(item, "delete");
     }
 }
