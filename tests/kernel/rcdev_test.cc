@@ -164,6 +164,9 @@ TEST(ResourceText, MultiplyingIncludesEnd)
     }
     EXPECT_NE(parse(text + "G10={x;}", "/G0").errors.find("include path too long"),
               std::string::npos);
+    // Here the receiver leads back to the statement.
+    EXPECT_NE(parse("open={INCLUDE=\"/\";}", "/").errors.find("include path too long"),
+              std::string::npos);
 }
 
 TEST(ResourceText, ManyIncludesStandSideBySide)
