@@ -21,7 +21,8 @@ enum { RC_INT, RC_FLOAT, RC_DOUBLE, RC_STRING, RC_GROUP, RC_REGEXP };
     long text_length;                                                                              \
     G_LIST *sources;                                                                               \
     G_LIST *levels; /* the parses in progress, the innermost first */                              \
-    int includes;   /* INCLUDE statements met since the outermost parse began */
+    int includes;   /* INCLUDE statements met since the outermost parse began, */                  \
+    int reports;    /* and errors found */
 
 typedef struct RESOURCEDEV {
     RESOURCEDEV_FIELDS

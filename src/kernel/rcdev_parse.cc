@@ -30,9 +30,10 @@ namespace
 
 constexpr size_t longest_word = 255;
 
-// Limits for texts that include themselves or are nested without end.
+// Limits for texts that include themselves, are nested without end or full of errors.
 constexpr int most_levels = 64;
 constexpr int most_includes = 1000;
+constexpr int most_reports = 100;
 constexpr int deepest_group = 100;
 
 bool is_space(char c)
@@ -105,6 +106,7 @@ Outcome parse_section(RESOURCEDEV *device, const char *path, const void *receive
 
 bool Walk::fail(const char *message, long position)
 {
+    device->reports++;
     send(device, "print-error", message, device->text ? device->text + position : nullptr);
     return false;
 }
@@ -286,6 +288,11 @@ bool Walk::group(std::string_view rest)
 
 bool Walk::statement(std::string_view rest)
 {
+    // A text that goes round in circles, or is no resource text at all, ends all walks.
+    if (device->includes > most_includes || device->reports > most_reports) {
+        level->error = 1;
+        return false;
+    }
     if (rest.empty()) level->found = 1;
     skip_layout();
     std::string identifier = read_word();
@@ -401,7 +408,7 @@ Outcome parse_section(RESOURCEDEV *device, const char *path, const void *receive
                       const char *method, void *data, const Walk *includer)
 {
     if (!device->text) return Outcome::not_found;
-    if (!top_level(device)) device->includes = 0;
+    if (!top_level(device)) device->includes = device->reports = 0;
     if (g_list_count_entries(device->levels) >= most_levels) {
         send(device, "print-error", "include path too long or too many recursion levels", nullptr);
         return Outcome::failed;

@@ -169,6 +169,13 @@ TEST(ResourceText, MultiplyingIncludesEnd)
               std::string::npos);
 }
 
+TEST(ResourceText, ATextFullOfErrorsIsGivenUp)
+{
+    std::string text;
+    for (int i = 0; i < 10000; i++) text += "a=x ";
+    EXPECT_LT(parse(text, "/M").errors.size(), 50000u);
+}
+
 TEST(ResourceText, ManyIncludesStandSideBySide)
 {
     std::string text, values;
