@@ -9,6 +9,7 @@
 #include "kernel/free_hook.hh"
 #include "manager/members.hh"
 #include "manager/standard.hh"
+#include "widgets/text_fields.hh"
 #include "zolpa/button.h"
 
 using namespace zl;
@@ -19,11 +20,6 @@ namespace
 {
 
 constexpr int longest_number = 20; // in the text field
-
-CLASS *text_fields()
-{
-    return send(Root, "find-class", "Input");
-}
 
 bool set_kind(BAR1D *bar, int kind)
 {

@@ -1,12 +1,13 @@
 // PureList, a list of texts that draws itself. The first mouse button marks an entry, the third one
 // turns pages. A choice is told to the target.
 #include <algorithm>
-#include <cmath>
+#include <cstring>
 #include <string>
 
 #include "manager/standard.hh"
 #include "widgets/face.hh"
 #include "widgets/pure_list.hh"
+#include "widgets/string_list.hh"
 
 using namespace zl;
 
@@ -58,6 +59,7 @@ void recalc(PURELIST *list, const char *string, int *columns, int *rows)
 void reset(PURELIST *list)
 {
     g_string_list_delete_all(&list->first);
+    list->index->entries.clear();
     list->count = list->start = 0;
     list->chosen = -1;
     list->col_width = least_width;
@@ -160,6 +162,16 @@ void choose(PURELIST *list)
 
 } // namespace
 
+bool zl::remove_first(PURELIST *list, const std::function<bool(const STRING_LIST *)> &is_meant)
+{
+    auto &entries = list->index->entries;
+    auto found = std::find_if(entries.begin(), entries.end(), is_meant);
+    if (found == entries.end()) return false;
+    remove_entry(&list->first, *list->index, size_t(found - entries.begin()));
+    list->count--;
+    return true;
+}
+
 int zl::visible_rows(const PURELIST *list)
 {
     return grid_of(list).rows;
@@ -189,6 +201,7 @@ extern "C" void *purelist_new_instance(const char *method, INSTANCE *target, con
     if (!self) return self.refuse();
     PURELIST *list = send(self, "^new-instance", name);
     if (!list) return self.fail("Can't create list instance");
+    list->index = new STRING_INDEX;
     reset(list);
     send(list, "set-method", method);
     send(list, "set-instance", target);
@@ -210,6 +223,7 @@ extern "C" void *purelist_free()
     Self<PURELIST> self(on_instance);
     if (!self) return self.refuse();
     reset(self);
+    delete self->index;
     return self.done(send(self, "^free"));
 }
 ZL_METHOD(PureList, "free", purelist_free, 0);
@@ -221,7 +235,7 @@ extern "C" void *purelist_add_to_list(const char *string, int key, int mode, int
 {
     Self<PURELIST> self(on_instance);
     if (!self) return self.refuse();
-    if (!g_string_list_add_in(&self->first, string, key, mode)) return self.done(nullptr);
+    if (!add_entry(&self->first, *self->index, string, key, mode)) return self.done(nullptr);
     self->count++;
     recalc(self, string, columns, rows);
     return self.done();
@@ -232,7 +246,9 @@ extern "C" void *purelist_remove_from_list(const char *string, int *columns, int
 {
     Self<PURELIST> self(on_instance);
     if (!self) return self.refuse();
-    self->count -= g_string_list_delete_one(&self->first, string);
+    remove_first(self, [string](const STRING_LIST *entry) {
+        return string && strcmp(entry->string, string) == 0;
+    });
     recalc(self, nullptr, columns, rows);
     return self.done();
 }
@@ -252,9 +268,8 @@ extern "C" void *purelist_get_list_element(int index)
 {
     Self<PURELIST> self(on_instance);
     if (!self) return self.refuse();
-    STRING_LIST *node = index == -1 ? nullptr : self->first;
-    while (node && index-- > 0) node = node->next;
-    return self.done(node);
+    if (index == -1 || index >= self->count) return self.done(nullptr);
+    return self.done(index < 0 ? self->first : self->index->entries[size_t(index)]);
 }
 ZL_METHOD(PureList, "get-list-element", purelist_get_list_element, 0);
 
