@@ -182,3 +182,23 @@ TEST_F(ButtonTest, TextsStandWhereTheyAreAskedTo)
     EXPECT_EQ(reported([&] { send(text, "get-text", buffer, 0); }),
               "textmessage_get_text: len <= 0");
 }
+
+TEST_F(ButtonTest, PromptsReadALine)
+{
+    PROMPT *prompt = nullptr;
+    EXPECT_NE(
+        printed(2,
+                [&] { prompt = send(Prompt, "new-instance", "count", target, "name", "Name: "); }),
+        "");
+    send(layer, "add-inter", prompt);
+    show();
+    control.answers = {"sphere"};
+    click(prompt, "name");
+    EXPECT_EQ(target->calls, 1);
+    char *typed = static_cast<char *>(const_cast<void *>(target->sender));
+    EXPECT_STREQ(typed, "sphere");
+    g_strfree(typed); // the target owns it
+    EXPECT_TRUE(control.shows("name")) << "drawn again";
+    click(prompt, "name");
+    EXPECT_EQ(target->calls, 1) << "cancelled";
+}
