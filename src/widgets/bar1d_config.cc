@@ -28,11 +28,12 @@ struct Panel {
     double label_width;
 };
 
-// Takes the panel off the window. The manager deletes it after the event at hand.
+// Takes the panel off the window, where it is no more when the bar has left it. The manager deletes
+// the panel after the event at hand.
 void take_away(LAYER *layer)
 {
     if (!standard_manager) return;
-    send(standard_manager, "remove-layer", layer);
+    if (send(layer, "is-visible")) send(standard_manager, "remove-layer", layer);
     send(standard_manager, "delete-item", layer);
 }
 

@@ -73,13 +73,24 @@ void open_list(CYCLE_BUTTON *button)
     send(standard_manager, "set-mouseactive", list);
 }
 
+// The list can't stay without its button.
+void close_list(CYCLE_BUTTON *button)
+{
+    LAYER_LIST *node = button->layers;
+    while (node && !g_has_superclass(node->layer->first_item, ComboList)) node = node->next;
+    if (!node) return;
+    LAYER *layer = node->layer;
+    send(layer, "remove");
+    send(button, "layer-list-remove", layer);
+}
+
 } // namespace
 
 extern "C" void *combobutton_free()
 {
     Self<CYCLE_BUTTON> self(on_instance);
     if (!self) return self.refuse();
-    send(self, "remove-layer-action");
+    close_list(self);
     return self.done(send(self, "^free"));
 }
 ZL_METHOD(ComboButton, "free", combobutton_free, 0);
