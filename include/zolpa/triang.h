@@ -1,8 +1,20 @@
-/* Triangulations: points, polygonal lines, triangle and tetrahedral meshes. */
+/* Triangulations: points, polygonal lines, triangle and tetrahedral meshes.
+ *
+ * "list-alloc" (points) or (points, elements) gives a mesh room. The client then fills the arrays
+ * and sets the counts:
+ *
+ *     TRIANG2D *square = ZOLPA (Triang2d, "new-instance") ("square");
+ *     ZOLPA (square, "list-alloc") (4, 2);
+ *     square->x[0] = 0; ...
+ *     square->vertex[0][0] = 0; ...
+ *     square->number_of_points = 4;
+ *     square->number_of_elements = 2;
+ *     ZOLPA (square, "identify-nbs-send") ();
+ */
 #ifndef ZOLPA_TRIANG_H
 #define ZOLPA_TRIANG_H
 
-#include "zolpa/object.h"
+#include "zolpa/tree_object.h"
 
 ZL_BEGIN_C
 
@@ -29,7 +41,8 @@ typedef struct TRIANG1D {
 } TRIANG1D;
 
 /* Triangle e has the points vertex[e][0..2]. neighbour[e][k] is the triangle across the edge
- * opposite corner k, or negative at the boundary; the array is NULL until it is built. */
+ * opposite corner k, or negative at the boundary: all are -1 in new arrays. The array may be NULL,
+ * when the neighbours are not known. */
 #define TRIANG2D_FIELDS                                                                            \
     TRIANG1D_FIELDS                                                                                \
     int number_of_elements;                                                                        \
@@ -55,6 +68,12 @@ typedef struct TRIANG2D {
 typedef struct TRIANG3D {
     TRIANG3D_FIELDS
 } TRIANG3D;
+
+ZL_DECLARE_CLASS(Triang0d)
+ZL_DECLARE_CLASS(SimplexGrid) /* what lines and meshes have in common */
+ZL_DECLARE_CLASS(Triang1d)
+ZL_DECLARE_CLASS(Triang2d)
+ZL_DECLARE_CLASS(Triang3d)
 
 ZL_END_C
 #endif
