@@ -37,12 +37,14 @@ bool claim(size_t element_bytes, size_t spare_bytes)
 }
 
 // A file may claim any length: memory is taken as the elements arrive, but at once for numbers that
-// the file is long enough to hold. Answers false when the elements did not all arrive; what did is
-// then in the block.
+// the file is long enough to hold. Arrays of objects may nest: they begin small. Answers false when
+// the elements did not all arrive; what did is then in the block.
 bool read_elements(XDR *xdrs, const XDR_TYPE *type, char *&block, size_t number, size_t maximum)
 {
-    const size_t size = type->size, sure = type->code_numbers ? references.file_bytes : 0;
-    const size_t first = std::max<size_t>(sure, 1 << 20) / size + 1;
+    const size_t size = type->size;
+    const size_t start =
+        type->code_numbers ? std::max<size_t>(references.file_bytes, 1 << 20) : 4096;
+    const size_t first = start / size + 1;
     for (size_t done = 0; done < number;) {
         size_t next = std::min(number, std::max(2 * done, first));
         void *larger = resize(block, done * size, next * size, !type->code_numbers);

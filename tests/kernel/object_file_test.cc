@@ -271,11 +271,20 @@ TEST_F(ObjectFile, NestsAsDeepAsTheStackAllows)
     extend(1000000);
     EXPECT_FALSE(write(root));
 
-    std::string file, level = start_of("Node", "n").number(1).number(1).number(1).record();
-    for (int i = 0; i < 200000; i++) file += level;
-    set_bytes(file_with(file));
-    copy = nullptr;
-    EXPECT_FALSE(read(&copy));
+    // Files that claim more, of objects and of arrays that are far longer than the file.
+    for (auto &level :
+         {start_of("Node", "n").number(1).number(1).number(1), start_of("Array", "INSTANCE *")
+                                                                   .number(1)
+                                                                   .number(1 << 28)
+                                                                   .number(1 << 28)
+                                                                   .number(1)
+                                                                   .number(1)}) {
+        std::string file;
+        for (int i = 0; i < 100000; i++) file += level.record();
+        set_bytes(file_with(file));
+        INSTANCE *object = nullptr;
+        EXPECT_FALSE(read(&object));
+    }
 }
 
 TEST_F(ObjectFile, AFullDiskShowsWhenTheFileIsClosed)
