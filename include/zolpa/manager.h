@@ -22,6 +22,7 @@ struct CROSS_NODE {
     CROSS_NODE *next;
     INSTANCE *object;
     char *method;
+    int done; /* in the walk that is in progress */
 };
 
 /* The control panel that a display method attached while a frame was drawn. */
@@ -49,7 +50,6 @@ struct HANDLE_NODE {
     int drawing;         /* a frame is being drawn */                                              \
     ITEM *mouse_active;  /* gets the pointer's events while a button is held */                    \
     ITEM *key_active;                                                                              \
-    ITEM *deleted; /* items to be deleted after this event */                                      \
     G_LIST *hotkeys;                                                                               \
     int ask_on_exit;                                                                               \
     int hidden_layers;                                                                             \
@@ -71,8 +71,20 @@ typedef struct MANAGER {
 
 ZL_DECLARE_CLASS(Manager)
 
-extern int g_ctl_handle_finish_button; /* non-zero while "handle" runs; 0 ends it */
+extern int g_ctl_handle_finish_button; /* "handle" runs until this is 0 */
 extern int g_batch_mode;               /* no windows: questions go to the terminal */
+
+/* Gets what the user does in the graphic window. */
+extern GROUP *gd_sphere;
+/* Shows how many frames are drawn in a second; NULL without such a panel. */
+extern ITEM *g_disp_freq_indicator;
+extern int lightshowmode; /* the light sources are drawn after each frame, */
+extern int g_default_cs_enable;
+extern INSTANCE *g_default_coordsys; /* and this coordinate system when it is enabled */
+
+/* The lights and the material that a graphic device starts with. */
+int g_ctl_init_light(void);
+int g_ctl_init_surf(void);
 
 /* Draws the graphic window now. */
 void g_ctl_draw_procedure(MANAGER *manager);
@@ -86,7 +98,12 @@ void g_manager_dispatch_event(MANAGER *manager, CTL_EVENT *event);
 /* Takes the next recorded event; 0 when there is none. */
 int get_playlist_event(MANAGER *manager, CTL_EVENT *event);
 
-/* The layers' side of the stack. */
+/* Panels of display methods: an item that its method didn't register again while a frame was drawn
+ * is removed. */
+int mgr_disp_item_reset(void);
+int mgr_disp_item_clean(MANAGER *manager);
+
+/* Asks for the area of a layer to be drawn again, by whoever is seen there now. */
 void mark_refresh(LAYER *layer);
 void mark_move_refresh(LAYER *layer, double old_x, double old_y, double old_width,
                        double old_height);

@@ -1,7 +1,11 @@
-// Manager: owns the control window and the graphic window.
+// Manager: owns the control window and the graphic window, and knows which object is on show. The
+// main loop stands in main_loop.cc, the layers in layer_stack.cc, the way of an event to its item in
+// event_routing.cc.
 #include "zolpa/manager.h"
 
 #include "kernel/class.hh"
+#include "kernel/free_hook.hh"
+#include "manager/panels.hh"
 #include "manager/standard.hh"
 
 using namespace zl;
@@ -10,3 +14,282 @@ ZL_CLASS(Manager, Root, MANAGER);
 
 MANAGER *zl::standard_manager;
 int g_batch_mode;
+
+namespace
+{
+
+// ---- the windows
+
+void device_freed(INSTANCE *device, void *data)
+{
+    auto *manager = static_cast<MANAGER *>(data);
+    if (device == reinterpret_cast<INSTANCE *>(manager->graphic)) manager->graphic = nullptr;
+    if (device == reinterpret_cast<INSTANCE *>(manager->control)) manager->control = nullptr;
+}
+
+// Answers whether the manager has the device now.
+template <class Device> bool take_standard_device(MANAGER *manager, Device *&device, CLASS *isa)
+{
+    if (device) return true;
+    device = send(isa, "get-stddev");
+    when_freed(device, device_freed, manager);
+    return device;
+}
+
+template <class Device> void give_up(MANAGER *manager, Device *&device)
+{
+    forget(device, device_freed, manager);
+    device = nullptr;
+}
+
+void set_initial_values(MANAGER *manager)
+{
+    manager->graphic_enabled = 1;
+    manager->display_quality = 1;
+    manager->min_frequency = 2;
+    manager->max_frequency = 10;
+    manager->quality_min = 0.01;
+    manager->quality_max = 1;
+    send(manager, "set-display-method", "display");
+}
+
+const char *take_devices(MANAGER *manager)
+{
+    if (!take_standard_device(manager, manager->graphic, GraphicDevice))
+        return "manager_get_stdmgr: No GraphicDevice";
+    g_ctl_init_light();
+    g_ctl_init_surf();
+    if (!take_standard_device(manager, manager->control, ControlDevice))
+        return "manager_get_stdmgr: No ControlDevice";
+    return nullptr;
+}
+
+} // namespace
+
+extern "C" void *manager_get_stdmgr()
+{
+    Self<CLASS> self(on_class);
+    if (!self) return self.refuse();
+    if (standard_manager) return self.done(standard_manager);
+    MANAGER *manager = send(self, "new-instance", "manager");
+    if (!manager) return self.fail("Can't create manager instance");
+    set_initial_values(manager);
+    if (const char *problem = take_devices(manager)) {
+        send(manager, "delete");
+        return self.fail(problem);
+    }
+    send(manager, "set-stdmgr");
+    send(manager, "set-stdmenu");
+    g_resourcedev_parse(manager, "/Manager");
+    return self.done(manager);
+}
+ZL_METHOD(Manager, "get-stdmgr", manager_get_stdmgr, 0);
+
+extern "C" void *manager_set_stdmgr()
+{
+    Self<MANAGER> self(on_instance);
+    if (!self) return self.refuse();
+    MANAGER *previous = standard_manager;
+    if (previous == self) return self.done();
+    standard_manager = self;
+    self->refcount++;
+    if (previous) send(previous, "delete");
+    return self.done();
+}
+ZL_METHOD(Manager, "set-stdmgr", manager_set_stdmgr, 0);
+
+extern "C" void *manager_free()
+{
+    Self<MANAGER> self(on_instance);
+    if (!self) return self.refuse();
+    while (self->instances) send(self, "pop-instance");
+    while (self->menu) {
+        LAYER *top = self->menu;
+        while (top->above) top = top->above;
+        send(self, "remove-layer", top);
+    }
+    release_panels(self);
+    release_display_objects(self);
+    give_up(self, self->graphic);
+    give_up(self, self->control);
+    self->display_method = g_strfree(self->display_method);
+    if (standard_manager == self) standard_manager = nullptr;
+    return self.done(send(self, "^free"));
+}
+ZL_METHOD(Manager, "free", manager_free, 0);
+
+extern "C" void *manager_remove_windows()
+{
+    Self<MANAGER> self(on_instance);
+    if (!self) return self.refuse();
+    if (GRAPHICDEVICE *device = self->graphic) {
+        if (device == g_graphicdevice_internal_get_current())
+            graphicdevice_define_stddev(nullptr, nullptr);
+        give_up(self, self->graphic);
+        send(device, "delete");
+    }
+    if (CONTROLDEVICE *device = self->control) {
+        controldevice_define_stddev(nullptr, nullptr);
+        give_up(self, self->control);
+        send(device, "delete");
+    }
+    return self.done();
+}
+ZL_METHOD(Manager, "remove-windows", manager_remove_windows, 0);
+
+extern "C" void *manager_remake_windows()
+{
+    Self<MANAGER> self(on_instance);
+    if (!self) return self.refuse();
+    take_standard_device(self, self->graphic, GraphicDevice);
+    take_standard_device(self, self->control, ControlDevice);
+    return self.done();
+}
+ZL_METHOD(Manager, "remake-windows", manager_remake_windows, 0);
+
+extern "C" void *manager_update()
+{
+    Self<MANAGER> self(on_instance);
+    if (!self) return self.refuse();
+    if (self->menu) send(self->menu, "update");
+    return self.done();
+}
+ZL_METHOD(Manager, "update", manager_update, 0);
+
+// ---- the object on show
+
+extern "C" void *manager_get_current_object()
+{
+    Self<MANAGER> self(on_instance);
+    if (!self) return self.refuse();
+    return self.done(self->current);
+}
+ZL_METHOD(Manager, "get-current-object", manager_get_current_object, 0);
+
+namespace
+{
+
+void current_freed(INSTANCE *, void *manager)
+{
+    static_cast<MANAGER *>(manager)->current = nullptr;
+}
+
+// The object need not be on the stack, which holds references.
+void set_current(MANAGER *manager, INSTANCE *object)
+{
+    forget(manager->current, current_freed, manager);
+    manager->current = object;
+    when_freed(object, current_freed, manager);
+}
+
+INSTANCE_NODE *new_node(INSTANCE *object, INSTANCE_NODE *next, int kind)
+{
+    auto *node = static_cast<INSTANCE_NODE *>(g_mem_alloc(sizeof(INSTANCE_NODE)));
+    if (node) *node = {object, next, kind};
+    return node;
+}
+
+} // namespace
+
+extern "C" void *manager_set_current_object(INSTANCE *object)
+{
+    Self<MANAGER> self(on_instance);
+    if (!self) return self.refuse();
+    set_current(self, object);
+    send(self, "recalc-cross");
+    send(self, "update");
+    return self.done();
+}
+ZL_METHOD(Manager, "set-current-object", manager_set_current_object, 0);
+
+// 'c' puts the object in the place of the one on top.
+extern "C" void *manager_push_instance(INSTANCE *object, int kind)
+{
+    Self<MANAGER> self(on_instance);
+    if (!self) return self.refuse();
+    if (!object) return self.fail("manager_push_instance: no object");
+    INSTANCE_NODE *top = self->instances;
+    kind &= 0xff;
+    if (kind == 'c') {
+        if (!top) return self.done();
+        INSTANCE *previous = top->object;
+        top->object = object;
+        object->refcount++;
+        set_current(self, object);
+        send(previous, "delete");
+    } else if (kind == ' ' || kind == 'd' || kind == 'n') {
+        INSTANCE_NODE *node = new_node(object, top, kind);
+        if (!node) return self.fail("manager_push_instance: not enough memory");
+        self->instances = node;
+        object->refcount++;
+        set_current(self, object);
+    }
+    return self.done();
+}
+ZL_METHOD(Manager, "push-instance", manager_push_instance, 0);
+
+extern "C" void *manager_pop_instance()
+{
+    Self<MANAGER> self(on_instance);
+    if (!self) return self.refuse();
+    INSTANCE_NODE *top = self->instances;
+    if (!top) return self.done();
+    INSTANCE *object = top->object;
+    self->instances = top->next;
+    g_mem_free(top, sizeof *top);
+    set_current(self, self->instances ? self->instances->object : nullptr);
+    send(object, "delete");
+    return self.done();
+}
+ZL_METHOD(Manager, "pop-instance", manager_pop_instance, 0);
+
+namespace
+{
+
+// The first object of the stack, from the top, that takes it; the first one may be passed over.
+void *offer_object(const MANAGER *manager, INSTANCE *object, int append, bool skip)
+{
+    for (INSTANCE_NODE *node = manager->instances; node; node = node->next) {
+        if (!send(node->object, "find-method", "insert-object")) continue;
+        if (skip) {
+            skip = false;
+            continue;
+        }
+        if (void *taker = send(node->object, "insert-object", object, append)) return taker;
+    }
+    return nullptr;
+}
+
+// Puts a scene around the object that "handle" began with, so that others can stand beside it.
+INSTANCE *add_scene_below(MANAGER *manager)
+{
+    CLASS *scenes = class_named("Scene");
+    INSTANCE_NODE *bottom = manager->instances;
+    if (!scenes || !bottom) return nullptr;
+    while (bottom->next) bottom = bottom->next;
+    INSTANCE *scene = send(scenes, "new-instance", "expand");
+    if (!scene) return nullptr;
+    send(scene, "set-object", bottom->object);
+    bottom->next = new_node(scene, nullptr, ' '); // has the only reference
+    if (!bottom->next) {
+        send(scene, "delete");
+        return nullptr;
+    }
+    bottom->kind = 'd';
+    return scene;
+}
+
+} // namespace
+
+extern "C" void *manager_insert_object(INSTANCE *object, int append, int force, int skip)
+{
+    Self<MANAGER> self(on_instance);
+    if (!self) return self.refuse();
+    void *taker = force ? nullptr : offer_object(self, object, append, skip);
+    if (!taker)
+        if (INSTANCE *scene = add_scene_below(self))
+            taker = send(scene, "insert-object", object, append);
+    if (taker) send(self, "recalc-cross");
+    return self.done(taker);
+}
+ZL_METHOD(Manager, "insert-object", manager_insert_object, 0);

@@ -10,6 +10,12 @@ namespace zl
 // NULL while nobody has asked for one. Items look here, because "get-stdmgr" would open windows.
 extern MANAGER *standard_manager;
 
+// Classes that stand above the manager are reached by their names; NULL when there is none.
+inline CLASS *class_named(const char *name)
+{
+    return send(Root, "find-class", name);
+}
+
 inline CONTROLDEVICE *control_device()
 {
     return send(ControlDevice, "get-stddev");
