@@ -38,7 +38,8 @@ enum {
     EV_CTLKEY = 32,
     EV_SPACEBALL = 128,
     EV_REFRESH = 256,
-    EV_RESIZE = 512
+    EV_RESIZE = 512,
+    EV_CLOSE = 1024 /* the user closes the window */
 };
 
 /* The mouse buttons, in an event's code and state, and the modifier keys in its state. */

@@ -84,8 +84,8 @@ bool begin(MANAGER *manager, CTL_EVENT *event)
         return true;
     }
     ITEM *item = item_under_pointer(event);
-    bool usable = g_has_superclass(item, Interactive) &&
-                  (g_has_superclass(item, Layer) || is_active(item));
+    bool usable =
+        g_has_superclass(item, Interactive) && (g_has_superclass(item, Layer) || is_active(item));
     if (!usable) {
         event->type = EV_NONE;
         return false;

@@ -1,5 +1,6 @@
-// Drawing the graphic window: the object on show, and what belongs to every picture. Whoever changes
-// the picture asks for it with "set-graphic-redraw"; after each event the manager draws once.
+// Drawing the graphic window: the object on show, and what belongs to every picture. Whoever
+// changes the picture asks for it with "set-graphic-redraw"; after each event the manager draws
+// once.
 #include "manager/graphic_redraw.hh"
 
 #include <algorithm>
@@ -12,6 +13,7 @@
 #include "kernel/text.hh"
 #include "manager/panels.hh"
 #include "manager/standard.hh"
+#include "zolpa/tree_object.h"
 
 using namespace zl;
 

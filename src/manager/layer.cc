@@ -1,6 +1,6 @@
-// Layer, a window inside the control window: a group of items with a frame and a title bar. This file
-// holds its settings and how it comes and goes; layer_moving.cc has what the user does with the
-// frame, layer_refresh.cc how it is drawn.
+// Layer, a window inside the control window: a group of items with a frame and a title bar. This
+// file holds its settings and how it comes and goes; layer_moving.cc has what the user does with
+// the frame, layer_refresh.cc how it is drawn.
 #include <cstdio>
 #include <cstring>
 
@@ -47,7 +47,8 @@ void add_title_bar(LAYER *layer)
     if (minimize) send(minimize, "set-nstd-method", EV_BUTTON1, EV_SHIFT, "minimize-down");
     add_title_button(layer, minimize);
     if (!layer_settings) return;
-    ITEM *hide = send(IconButton, "new-instance", "make-invisible-send", layer, "hide");
+    ITEM *hide =
+        send(IconButton, "new-instance", "make-invisible-send", layer, "hide");
     if (hide)
         send(hide, "set-icon", "C(U)M(0,0)L(1,1)M(0,1)L(1,0)C(L)L(-1)L(0,1)L(+1)L(1,0)"); // a cross
     add_title_button(layer, hide);

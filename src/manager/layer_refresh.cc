@@ -1,5 +1,5 @@
-// How layers are drawn. What was uncovered is handed from the topmost layer down, and each one marks
-// what is seen of it there; "check-refresh" then draws what is marked.
+// How layers are drawn. What was uncovered is handed from the topmost layer down, and each one
+// marks what is seen of it there; "check-refresh" then draws what is marked.
 #include <utility>
 
 #include "kernel/class.hh"
@@ -51,8 +51,8 @@ double pixel_size()
 void mark_refresh(LAYER *layer)
 {
     const double *place = layer->constr_pos, *size = layer->constr_size;
-    mark_area(layer, grect_list_append(nullptr, rectangle(place[0], place[1], size[0], size[1],
-                                                          pixel_size())));
+    mark_area(layer, grect_list_append(
+                         nullptr, rectangle(place[0], place[1], size[0], size[1], pixel_size())));
 }
 
 void mark_move_refresh(LAYER *layer, double old_x, double old_y, double old_width,
@@ -61,8 +61,8 @@ void mark_move_refresh(LAYER *layer, double old_x, double old_y, double old_widt
     const double *place = layer->constr_pos, *size = layer->constr_size, pixel = pixel_size();
     GRECT_LIST *area =
         grect_list_append(nullptr, rectangle(old_x, old_y, old_width, old_height, pixel));
-    mark_area(layer, grect_list_append(area,
-                                       rectangle(place[0], place[1], size[0], size[1], pixel)));
+    mark_area(layer,
+              grect_list_append(area, rectangle(place[0], place[1], size[0], size[1], pixel)));
 }
 
 void zl::mark_layers_above(LAYER *layer)
@@ -197,29 +197,30 @@ ZL_METHOD(Layer, "draw-region", layer_draw_region, 0);
 namespace
 {
 
-// Two raised frames and a sunken one, with bands of the layer's colour between them.
+// Fills everything around the content, up to the pixel before it.
+void fill_frame(CONTROLDEVICE *device, LAYER *layer, double u, double title)
+{
+    const double x0 = layer->constr_pos[0], x1 = x0 + layer->constr_size[0];
+    const double bottom = layer->constr_pos[1], top = bottom - layer->constr_size[1];
+    device->set_color(g_item_realize_color(as_item(layer)));
+    device->rectangle(x0, bottom, x0 + 0.25 - u, top);
+    device->rectangle(x1 - 0.25 + u, bottom, x1, top);
+    device->rectangle(x0, bottom, x1, bottom - 0.25 + u);
+    device->rectangle(x0, top + title - u, x1, top);
+}
+
+// Two raised frames, and a sunken one around the content.
 void draw_frame(CONTROLDEVICE *device, LAYER *layer, double u)
 {
     const double x0 = layer->constr_pos[0], x1 = x0 + layer->constr_size[0];
     const double bottom = layer->constr_pos[1], top = bottom - layer->constr_size[1];
     const double title = has_title(layer) ? 1 : 0.25;
-    auto frame = [&](int upper, int lower, double left, double low, double right, double high) {
-        g_3d_rect_single_line(device, upper, lower, left, low, right, high);
-    };
-    frame(PRESSED_UPPER_COLOR, PRESSED_LOWER_COLOR, x0, bottom, x1, top);
-    frame(PRESSED_UPPER_COLOR, PRESSED_LOWER_COLOR, x0 + 2 * u, bottom - 2 * u, x1 - 2 * u,
-          top + 2 * u);
-    frame(PRESSED_LOWER_COLOR, PRESSED_UPPER_COLOR, x0 + 0.25 - 2 * u, bottom - 0.25 + 2 * u,
-          x1 - 0.25 + 2 * u, top + title - 2 * u);
-
-    device->set_color(g_item_realize_color(as_item(layer)));
-    auto band = [&](double left, double low, double right, double high) {
-        device->rectangle(left, low, right, high);
-    };
-    band(x0 + 4 * u, bottom - 4 * u, x0 + 0.25 - 3 * u, top + 4 * u);
-    band(x1 - 0.25 + 3 * u, bottom - 4 * u, x1 - 4 * u, top + 4 * u);
-    band(x0 + 4 * u, bottom - 4 * u, x1 - 4 * u, bottom - 0.25 + 3 * u);
-    if (!has_title(layer)) band(x0 + 4 * u, top + 0.25 - 2.5 * u, x1 - 4 * u, top + 4 * u);
+    fill_frame(device, layer, u, title);
+    for (double inset : {0.0, 2 * u})
+        g_3d_rect_single_line(device, PRESSED_UPPER_COLOR, PRESSED_LOWER_COLOR, x0 + inset,
+                              bottom - inset, x1 - inset, top + inset);
+    g_3d_rect_single_line(device, PRESSED_LOWER_COLOR, PRESSED_UPPER_COLOR, x0 + 0.25 - 2 * u,
+                          bottom - 0.25 + 2 * u, x1 - 0.25 + 2 * u, top + title - 2 * u);
 }
 
 } // namespace

@@ -220,8 +220,8 @@ extern "C" void *manager_get_layer(double x, double y)
             continue;
         }
         const double *place = layer->constr_pos, *size = layer->constr_size;
-        bool inside = place[0] <= x && x <= place[0] + size[0] && place[1] - size[1] <= y &&
-                      y <= place[1];
+        bool inside =
+            place[0] <= x && x <= place[0] + size[0] && place[1] - size[1] <= y && y <= place[1];
         if (inside) return self.done(layer);
     }
     return self.done(nullptr);

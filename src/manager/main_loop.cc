@@ -126,8 +126,7 @@ const char *why_not(const MANAGER *manager, const INSTANCE *object)
 {
     if (!manager->control) return "no ctldev";
     if (!object) return "no instance to handle by manager";
-    if (!g_has_superclass(object, TreeObject))
-        return "manager_handle: can only handle TreeObjects";
+    if (!g_has_superclass(object, TreeObject)) return "manager_handle: can only handle TreeObjects";
     if (manager->instances)
         return "manager_handle: already active for this manager\n"
                "\tuse wait layer or g_msgbox (.,.,mbfRecursive|.); instead.";

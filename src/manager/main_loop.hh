@@ -6,8 +6,8 @@
 namespace zl
 {
 
-// Stores the next event, of the user or a recorded one. Without any it waits, or answers false. When
-// the control window is gone it answers false, too, and the main loop is asked to end.
+// Stores the next event, of the user or a recorded one. Without any it waits, or answers false.
+// When the control window is gone it answers false, too, and the main loop is asked to end.
 bool next_event(MANAGER *manager, CTL_EVENT *event, bool wait);
 
 // Whether the user leaves the program while "handle" is still running.

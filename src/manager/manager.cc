@@ -1,12 +1,14 @@
 // Manager: owns the control window and the graphic window, and knows which object is on show. The
-// main loop stands in main_loop.cc, the layers in layer_stack.cc, the way of an event to its item in
-// event_routing.cc.
+// main loop stands in main_loop.cc, the layers in layer_stack.cc, the way of an event to its item
+// in event_routing.cc.
 #include "zolpa/manager.h"
 
 #include "kernel/class.hh"
 #include "kernel/free_hook.hh"
+#include "manager/graphic_redraw.hh"
 #include "manager/panels.hh"
 #include "manager/standard.hh"
+#include "zolpa/rcdev.h"
 
 using namespace zl;
 
@@ -53,10 +55,20 @@ void set_initial_values(MANAGER *manager)
     send(manager, "set-display-method", "display");
 }
 
+// Devices may begin with the smallest window that they can have.
+void enlarge_window(GRAPHICDEVICE *device)
+{
+    constexpr int smallest = 100;
+    int size[2] = {}, good_size[2] = {450, 450};
+    device->attribute(G_MODE_GET, G_RESOLUTION, size);
+    if (size[0] > 0 && size[0] <= smallest) device->attribute(G_MODE_SET, G_RESOLUTION, good_size);
+}
+
 const char *take_devices(MANAGER *manager)
 {
     if (!take_standard_device(manager, manager->graphic, GraphicDevice))
         return "manager_get_stdmgr: No GraphicDevice";
+    enlarge_window(manager->graphic);
     g_ctl_init_light();
     g_ctl_init_surf();
     if (!take_standard_device(manager, manager->control, ControlDevice))

@@ -1,6 +1,6 @@
-// Questions, notes and error reports for the user: small layers in the control window. Questions stop
-// the program until they are answered; they nest, and the innermost one is answered first. Without a
-// window the terminal takes their place.
+// Questions, notes and error reports for the user: small layers in the control window. Questions
+// stop the program until they are answered; they nest, and the innermost one is answered first.
+// Without a window the terminal takes their place.
 #include <algorithm>
 #include <cctype>
 #include <chrono>
@@ -16,7 +16,7 @@
 #include "manager/members.hh"
 #include "manager/standard.hh"
 #include "manager/wait_states.hh"
-#include "zolpa/button.h"
+#include "zolpa/texts.h"
 
 using namespace zl;
 
@@ -32,11 +32,12 @@ struct Answer {
     const char *help;
 };
 // In the order of the terminal's prompt.
-constexpr Answer answers[] = {{mbfOk, "Ok", "O)k", "  Ok    : accept\r\n"},
-                              {mbfAbort, "Abort", "A)bort", "  Abort : abandon\r\n"},
-                              {mbfYes, "Yes", "Y)es", "  Yes   : confirm\r\n"},
-                              {mbfNo, "No", "N)o", "  No    : reject\r\n"},
-                              {mbfCancel, "Cancel", "C)ancel", "  Cancel: cancel current action\r\n"}};
+constexpr Answer answers[] = {
+    {mbfOk, "Ok", "O)k", "  Ok    : accept\r\n"},
+    {mbfAbort, "Abort", "A)bort", "  Abort : abandon\r\n"},
+    {mbfYes, "Yes", "Y)es", "  Yes   : confirm\r\n"},
+    {mbfNo, "No", "N)o", "  No    : reject\r\n"},
+    {mbfCancel, "Cancel", "C)ancel", "  Cancel: cancel current action\r\n"}};
 
 const Answer &answer_of(int flag)
 {
@@ -56,7 +57,8 @@ int ask_on_terminal(const char *title, const char *text, int flags)
 {
     std::string choice;
     for (const Answer &answer : answers)
-        if (flags & answer.flag) choice += (choice.empty() ? "" : ", ") + std::string(answer.prompt);
+        if (flags & answer.flag)
+            choice += (choice.empty() ? "" : ", ") + std::string(answer.prompt);
     for (;;) {
         printf("%s: %s\n%s : ", title, text, choice.c_str());
         fflush(stdout);
@@ -169,8 +171,7 @@ void place_at_pointer(LAYER *layer, Size size, double row_height)
 
 void add_text(LAYER *layer, const char *title, const std::string &text)
 {
-    CLASS *texts = class_named("StaticText");
-    ITEM *item = texts ? send(texts, "new-instance", title, text.c_str()) : Reply(nullptr);
+    ITEM *item = send(StaticText, "new-instance", title, text.c_str());
     if (!item) return;
     send(item, "set-pref-size", MENU_MAX_SIZE, MENU_MAX_SIZE);
     send(item, "set-fill-mode", mfNorthWest);

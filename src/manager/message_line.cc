@@ -5,6 +5,7 @@
 #include "kernel/class.hh"
 #include "kernel/free_hook.hh"
 #include "manager/standard.hh"
+#include "zolpa/texts.h"
 
 using namespace zl;
 
@@ -91,8 +92,7 @@ extern "C" void *manager_set_standard_message()
         if (standard_manager) send(standard_manager, "set-message", product, version, "");
         return self.done(message);
     }
-    CLASS *texts = class_named("Textmessage");
-    message = texts ? send(texts, "new-instance", "Message") : Reply(nullptr);
+    message = send(Textmessage, "new-instance", "Message");
     if (!message) return self.done(nullptr);
     when_freed(message, message_freed, nullptr);
     send(message, "set-text", "ZOLPA\nVersion 5.4.2 Build  438\n");

@@ -105,8 +105,7 @@ ZL_METHOD(Manager, "new-handle", manager_new_handle, 0);
 void zl::release_panels(MANAGER *manager)
 {
     delete_panels(manager, manager->handles);
-    while (manager->cross)
-        send(manager, "remove-cross-depend", manager->cross->object, nullptr);
+    while (manager->cross) send(manager, "remove-cross-depend", manager->cross->object, nullptr);
 }
 
 // ---- cross dependencies: who is told when another object comes on show

@@ -5,13 +5,9 @@
 
 using namespace zl;
 
-void zl::log_event(MANAGER *, const CTL_EVENT *)
-{
-}
+void zl::log_event(MANAGER *, const CTL_EVENT *) {}
 
-void zl::end_event_log(MANAGER *)
-{
-}
+void zl::end_event_log(MANAGER *) {}
 
 int get_playlist_event(MANAGER *, CTL_EVENT *)
 {

@@ -1,5 +1,5 @@
-// Layer_Head, the title bar of a layer: its label between grip lines, and square buttons at the right
-// end. Iconize_Button is the one that minimizes the layer.
+// Layer_Head, the title bar of a layer: its label between grip lines, and square buttons at the
+// right end. Iconize_Button is the one that minimizes the layer.
 #include <vector>
 
 #include "kernel/addon.hh"
@@ -40,7 +40,8 @@ public:
     {
         double *size = item->pref_size;
         old.push_back({item, size[0], size[1]});
-        if (size[0] != MENU_MAX_SIZE && !(item->item_flags & ITEM_RELATIVE_WIDTH)) size[0] *= height;
+        if (size[0] != MENU_MAX_SIZE && !(item->item_flags & ITEM_RELATIVE_WIDTH))
+            size[0] *= height;
         if (size[1] != MENU_MAX_SIZE && !(item->item_flags & ITEM_RELATIVE_HEIGHT))
             size[1] *= height;
     }

@@ -1,6 +1,7 @@
 // Long computations, and questions to the user, inside an action. "disable-menu" makes all layers
-// inactive and shows a small one with the switches "abort" and "pause"; "process-events", called now
-// and then, serves the user and tells whether to go on; "enable-menu" ends it. Such states nest.
+// inactive and shows a small one with the switches "abort" and "pause"; "process-events", called
+// now and then, serves the user and tells whether to go on; "enable-menu" ends it. Such states
+// nest.
 //
 //     send(manager, "disable-menu", &i, 0.0, double(n), dfInt);
 //     for (i = 0; i < n && send(manager, "process-events", nullptr); i++) work(i);
@@ -18,7 +19,8 @@
 #include "manager/main_loop.hh"
 #include "manager/recorded_events.hh"
 #include "manager/standard.hh"
-#include "zolpa/button.h"
+#include "zolpa/bars.h"
+#include "zolpa/checkbox.h"
 
 using namespace zl;
 
@@ -85,27 +87,23 @@ void add_item(LAYER *layer, ITEM *item)
 
 void add_switches(WaitState *state)
 {
-    CLASS *boxes = class_named("Checkbox");
-    if (!boxes) return;
-    ITEM *abort = send(boxes, "new-instance", "abort", &state->abort);
-    ITEM *pause = send(boxes, "new-instance", "pause", &state->pause);
+    ITEM *abort = send(Checkbox, "new-instance", "abort", &state->abort);
+    ITEM *pause = send(Checkbox, "new-instance", "pause", &state->pause);
     if (abort && pause) { // who aborts doesn't want to wait any more
         send(abort, "set-method", "switch-off");
         send(abort, "set-instance", pause);
     }
     for (ITEM *box : {abort, pause})
         if (box) send(box, "set-redraw-flag", 0);
-    ITEM *hint = pause ? send(Button, "new-instance", "switch-on", pause, "click here to")
-                       : Reply(nullptr);
+    ITEM *hint =
+        pause ? send(Button, "new-instance", "switch-on", pause, "click here to") : Reply(nullptr);
     if (hint) send(hint, "set-redraw-flag", 0);
     for (ITEM *item : {abort, pause, hint}) add_item(state->layer, item);
 }
 
 void add_slider(WaitState *state, void *variable, double min, double max, int type)
 {
-    CLASS *sliders = class_named("Slider");
-    ITEM *slider = sliders ? send(sliders, "new-instance", nullptr, "wait...", type)
-                           : Reply(nullptr);
+    ITEM *slider = send(Slider, "new-instance", nullptr, "wait...", type);
     if (!slider) return;
     send(slider, "set-redraw-flag", 0);
     send(slider, "set-min-max", min, max);

@@ -1,0 +1,37 @@
+// The section "/Manager" of the resource files.
+#include <cstdio>
+#include <cstring>
+
+#include "kernel/class.hh"
+#include "kernel/rcdev.hh"
+#include "zolpa/manager.h"
+
+using namespace zl;
+
+extern "C" void *manager_get_rclist()
+{
+    Self<MANAGER> self(on_instance);
+    if (!self) return self.refuse();
+    G_LIST *list = g_rclist_add(inherited_settings(), "ask_on_exit", &self->ask_on_exit, RC_INT);
+    list = g_rclist_add(list, "user_level", &self->user_level, RC_INT);
+    return self.done(g_rclist_add(list, "expert", &self->user_level, RC_INT));
+}
+ZL_METHOD(Manager, "get-rclist", manager_get_rclist, 0);
+
+extern "C" void *manager_resource(RC_ITEM *item, G_LIST *list)
+{
+    Self<MANAGER> self(on_instance);
+    if (!self) return self.refuse();
+    if (strcmp(item->identifier, "help") == 0) {
+        printf("Help for section \"/Manager\":\nThe simple values are:\n");
+        g_resourcelist_print(list);
+        return self.done();
+    }
+    bool is_hotkey = item->type == RC_GROUP && strcmp(item->identifier, "hotkey") == 0;
+    if (is_hotkey) return self.done(); // there are none yet
+    int error = 0;
+    if (g_resourcelist_find(list, item, &error)) return self.done();
+    if (!error) g_resourcedev_not_found(self, item);
+    return self.done(nullptr);
+}
+ZL_METHOD(Manager, "resource", manager_resource, 0);
