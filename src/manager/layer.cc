@@ -47,8 +47,7 @@ void add_title_bar(LAYER *layer)
     if (minimize) send(minimize, "set-nstd-method", EV_BUTTON1, EV_SHIFT, "minimize-down");
     add_title_button(layer, minimize);
     if (!layer_settings) return;
-    ITEM *hide =
-        send(IconButton, "new-instance", "make-invisible-send", layer, "hide");
+    ITEM *hide = send(IconButton, "new-instance", "make-invisible-send", layer, "hide");
     if (hide)
         send(hide, "set-icon", "C(U)M(0,0)L(1,1)M(0,1)L(1,0)C(L)L(-1)L(0,1)L(+1)L(1,0)"); // a cross
     add_title_button(layer, hide);

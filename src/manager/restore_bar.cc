@@ -1,6 +1,6 @@
 // The restore bar: a small layer that exists while others are out of sight. Its only item, a
-// Layer_Finder, lists them and brings the chosen one back. The bar is a Foreground_Layer, which keeps
-// its place in front of the others.
+// Layer_Finder, lists them and brings the chosen one back. The bar is a Foreground_Layer, which
+// keeps its place in front of the others.
 #include "kernel/class.hh"
 #include "kernel/free_hook.hh"
 #include "manager/layer_parts.hh"
@@ -27,8 +27,7 @@ void restore_layer_freed(INSTANCE *, void *)
 
 void build_restore_bar(MANAGER *manager)
 {
-    ITEM *finder = send(Layer_Finder, "new-instance", "open-layer", nullptr,
-                        "restore", nullptr);
+    ITEM *finder = send(Layer_Finder, "new-instance", "open-layer", nullptr, "restore", nullptr);
     restore_layer = send(Foreground_Layer, "new-instance", "restore-layers");
     if (!restore_layer) return;
     when_freed(restore_layer, restore_layer_freed, nullptr);
