@@ -196,7 +196,7 @@ TEST_F(Layout, FindsMembers)
     EXPECT_EQ(send(group, "get-entry-by-name", "b", 1), b);
     char *path = send(c, "get-item-path");
     EXPECT_STREQ(path, "/panel/group/inside/c");
-    EXPECT_EQ(send(layer, "path-to-item", path + 1), c);
+    EXPECT_EQ(send(layer, "path-to-item", path), c);
     g_strfree(path);
     G_LIST *list = send(G_List, "new-instance", "found");
     struct {

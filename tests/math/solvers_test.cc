@@ -74,7 +74,7 @@ TEST(Solvers, SingularSystemsAreRefused)
 
     double rows[2][2] = {{1, 2}, {0, 0}}, *a[] = {rows[0], rows[1]};
     int order[2];
-    EXPECT_NE(printed(2, [&] { EXPECT_EQ(lu_decomposition(a, 2, order), 0); })
+    EXPECT_NE(printed(1, [&] { EXPECT_EQ(lu_decomposition(a, 2, order), 0); })
                   .find("lu_decomposition: singular matrix"),
               std::string::npos);
     EXPECT_EQ(rows[0][1], 2);
