@@ -7,6 +7,7 @@
 #include "zolpa/checkbox.h"
 #include "zolpa/choices.h"
 #include "zolpa/icon_button.h"
+#include "zolpa/input.h"
 #include "zolpa/lists.h"
 #include "zolpa/texts.h"
 #include "zolpa/vhdl.h"

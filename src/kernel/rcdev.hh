@@ -22,4 +22,8 @@ void free_level(RC_LEVEL *level);
 // For "get-rclist" methods: the settings that the superclasses of the running method's class
 // declare.
 G_LIST *inherited_settings();
+
+// For "resource" methods: gives the value to its setting, or prints the settings of the section
+// when it is "help". Reports what no setting takes and answers false.
+bool take_setting(const char *section, const RC_ITEM *item, G_LIST *list);
 } // namespace zl

@@ -135,3 +135,20 @@ G_LIST *zl::inherited_settings()
     if (!send(running->method->isa->superclass, "find-method", "get-rclist")) return nullptr;
     return send(running->receiver, "^get-rclist");
 }
+
+bool zl::take_setting(const char *section, const RC_ITEM *item, G_LIST *list)
+{
+    const CALL_FRAME *running = zolpa_stack;
+    const INSTANCE *receiver = running->receiver;
+    if (strcmp(item->identifier, "help") == 0) {
+        printf("Help for section \"%s\":\nThe simple values are:\n", section);
+        g_resourcelist_print(list);
+        if (send(running->method->isa->superclass, "find-method", "resource"))
+            send(receiver, "^resource", item, nullptr);
+        return true;
+    }
+    int error = 0;
+    if (g_resourcelist_find(list, item, &error)) return true;
+    if (!error) g_resourcedev_not_found(receiver, item);
+    return false;
+}

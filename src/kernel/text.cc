@@ -40,3 +40,14 @@ bool zl::prints_one(const char *pattern, char kind)
     }
     return conversions == 1;
 }
+
+zl::DecimalPoint::DecimalPoint()
+{
+    static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);
+    previous = uselocale(plain);
+}
+
+zl::DecimalPoint::~DecimalPoint()
+{
+    uselocale(previous);
+}

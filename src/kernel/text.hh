@@ -1,6 +1,7 @@
 // Texts made with a print format, as long as they need to be, and print formats from outside.
 #pragma once
 
+#include <clocale>
 #include <string>
 
 namespace zl
@@ -10,4 +11,18 @@ namespace zl
 // Whether a print format that comes from a user or a file prints exactly one value of a kind: 'd'
 // an int, 'f' a double, 's' a text. Only then may it be used.
 bool prints_one(const char *pattern, char kind);
+
+// While one of these lives, numbers are read and printed with a decimal point, whatever the
+// client's language is.
+class DecimalPoint
+{
+public:
+    DecimalPoint();
+    ~DecimalPoint();
+    DecimalPoint(const DecimalPoint &) = delete;
+    DecimalPoint &operator=(const DecimalPoint &) = delete;
+
+private:
+    locale_t previous;
+};
 } // namespace zl

@@ -30,13 +30,6 @@ ZL_METHOD(Freed_Target, "universal", freed_target_universal, 0);
 namespace
 {
 
-void replace_method(char *&stored, const char *method)
-{
-    char *converted = g_convert_method(method);
-    g_strfree(stored);
-    stored = converted;
-}
-
 // ---- the target
 
 void target_freed(INSTANCE *, void *data)
@@ -178,7 +171,7 @@ extern "C" void *interactive_set_action(const char *method)
 {
     Self<INTERACTIVE> self(on_instance);
     if (!self) return self.refuse();
-    replace_method(self->action, method ? method : "default-action");
+    store_method(self->action, method ? method : "default-action");
     return self.done();
 }
 ZL_METHOD(Interactive, "set-action", interactive_set_action, 0);
@@ -187,7 +180,7 @@ extern "C" void *interactive_set_method(const char *method)
 {
     Self<INTERACTIVE> self(on_instance);
     if (!self) return self.refuse();
-    replace_method(self->method, method);
+    store_method(self->method, method);
     return self.done();
 }
 ZL_METHOD(Interactive, "set-method", interactive_set_method, 0);
@@ -271,7 +264,7 @@ extern "C" void *interactive_set_nstd_method(int buttons, int modifiers, const c
     if (method) {
         EXTRA_METHOD *extra = find_or_add_extra(self, click);
         if (!extra) return self.fail("interactive_set_nstd_method: not enough memory");
-        replace_method(extra->method, method);
+        store_method(extra->method, method);
         return self.done();
     }
     EXTRA_METHOD *extra = find_extra(self, click);

@@ -32,15 +32,8 @@ bool is_place(double coordinate)
     return coordinate != -1 && coordinate != MENU_AUTO_POSITION;
 }
 
-void replace_name(char *&name, const char *method)
-{
-    char *converted = g_convert_method(method);
-    g_strfree(name);
-    name = converted;
-}
-
-// Items that are marked already don't tell their group again. A group may be marked while its members
-// are not.
+// Items that are marked already don't tell their group again. A group may be marked while its
+// members are not.
 void mark(ITEM *item)
 {
     if (item->refresh != 1 || g_has_superclass(item, Group)) send(item, "set-refresh", 1);
@@ -215,8 +208,8 @@ extern "C" void *item_set_add_action(const char *add_method, const char *remove_
 {
     Self<ITEM> self(on_instance);
     if (!self) return self.refuse();
-    replace_name(self->add_action, add_method);
-    replace_name(self->remove_action, remove_method);
+    store_method(self->add_action, add_method);
+    store_method(self->remove_action, remove_method);
     return self.done();
 }
 ZL_METHOD(Item, "set-add-action", item_set_add_action, 0);

@@ -32,6 +32,14 @@ Reply send_stored(const void *receiver, const char *method, const Arguments &...
     return Reply(function(as_word(arguments)..., nullptr, nullptr, nullptr, nullptr));
 }
 
+// Stores the name of a method that an object keeps.
+inline void store_method(char *&stored, const char *method)
+{
+    char *converted = g_convert_method(method);
+    g_strfree(stored);
+    stored = converted;
+}
+
 // Keeps an object alive while it acts, since what it sends may delete it.
 class Held
 {

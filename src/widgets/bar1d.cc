@@ -234,9 +234,7 @@ extern "C" void *bar1d_set_value_changed(const char *method)
 {
     Self<BAR1D> self(on_instance);
     if (!self) return self.refuse();
-    char *converted = g_convert_method(method);
-    g_strfree(self->value_changed);
-    self->value_changed = converted;
+    store_method(self->value_changed, method);
     return self.done();
 }
 ZL_METHOD(Bar1d, "set-value-changed", bar1d_set_value_changed, 0);

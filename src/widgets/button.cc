@@ -225,9 +225,7 @@ extern "C" void *button_set_draw_method(const char *method)
 {
     Self<BUTTON> self(on_instance);
     if (!self) return self.refuse();
-    char *converted = g_convert_method(method);
-    g_strfree(self->draw_method);
-    self->draw_method = converted;
+    store_method(self->draw_method, method);
     return self.done();
 }
 ZL_METHOD(Button, "set-draw-method", button_set_draw_method, 0);
