@@ -32,14 +32,15 @@ struct Grid {
     Grid(const PURELIST *list, double u)
     {
         const double *size = list->constr_size;
-        columns = fitting(size[0], list->col_width, u, most_columns);
-        rows = fitting(size[1], list->row_height, u, most_rows);
+        // The widest text is not cut off: it has a frame and a margin on both sides.
+        columns = fitting(size[0] - 8 * u, list->col_width + 11 * u, most_columns);
+        rows = fitting(size[1] - 4 * u, list->row_height + 8 * u, most_rows);
         width = (size[0] - 8 * u) / columns;
         height = (size[1] - 8 * u) / rows;
     }
-    static int fitting(double room, double cell, double u, int most)
+    static int fitting(double room, double cell, int most)
     {
-        return static_cast<int>(std::clamp((room - 4 * u) / (8 * u + cell), 1.0, double(most)));
+        return static_cast<int>(std::clamp(room / cell, 1.0, double(most)));
     }
 };
 
