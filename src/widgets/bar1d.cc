@@ -9,8 +9,8 @@
 #include "kernel/free_hook.hh"
 #include "manager/members.hh"
 #include "manager/standard.hh"
-#include "widgets/text_fields.hh"
 #include "zolpa/button.h"
+#include "zolpa/input.h"
 
 using namespace zl;
 
@@ -73,10 +73,8 @@ bool make_drawn_bar(BAR1D *bar)
 // What is changed in the text field is shown on the bar, and the other way round.
 bool add_text_field(BAR1D *bar)
 {
-    CLASS *isa = text_fields();
-    if (!isa) return true;
-    INTERACTIVE *field = send(isa, "new-instance", bar->vhdl->value, "input",
-                              bar->vhdl->declaration_format, longest_number);
+    INPUT *field = send(Input, "new-instance", bar->vhdl->value, "input",
+                        bar->vhdl->declaration_format, longest_number);
     if (!field) return false;
     send(field, "set-rel-size-mode", 1, 0);
     send(field, "set-pref-size", 0.2, MENU_MAX_SIZE);
@@ -121,9 +119,8 @@ void set_arrows(BAR1D *bar, int state)
 
 template <class Value> void send_to_text_fields(BAR1D *bar, const char *method, Value value)
 {
-    CLASS *isa = text_fields();
     for (ITEM *member : members(reinterpret_cast<GROUP *>(bar)))
-        if (isa && g_has_superclass(member, isa)) send(member, method, value);
+        if (g_has_superclass(member, Input)) send(member, method, value);
 }
 
 } // namespace
@@ -182,8 +179,7 @@ extern "C" void *bar1d_set_var_and_type(void *variable, int declaration_format)
     if (!handler) return self.done(nullptr);
     g_vhdl_free(self->vhdl);
     self->vhdl = handler;
-    CLASS *isa = text_fields();
-    ITEM *field = isa ? send(self, "get-entry", nullptr, isa) : Reply(nullptr);
+    INPUT *field = send(self, "get-entry", nullptr, Input);
     if (field) send(field, "set-var-and-type", variable, declaration_format);
     place_mark(self);
     set_arrows(self, variable ? ACTIVE : INACTIVE);

@@ -6,6 +6,7 @@
 #include "manager/standard.hh"
 #include "widgets/face.hh"
 #include "zolpa/bars.h"
+#include "zolpa/input.h"
 #include "zolpa/texts.h"
 
 using namespace zl;
@@ -67,9 +68,7 @@ void set_layer(BAR1D *bar, LAYER *layer)
 
 void add_field(const Panel &panel, GROUP *group, const Row &row)
 {
-    CLASS *inputs = send(Root, "find-class", "Input");
-    INTERACTIVE *field =
-        inputs ? send(inputs, "new-instance", row.value, row.name, dfDouble, 20) : Reply(nullptr);
+    INPUT *field = send(Input, "new-instance", row.value, row.name, dfDouble, 20);
     if (!field) return;
     send(field, "set-pref-size", panel.width - panel.label_width, panel.row_height);
     send(field, "set-fill-mode", mfNorthWest);

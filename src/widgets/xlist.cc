@@ -9,7 +9,7 @@
 #include "manager/members.hh"
 #include "manager/standard.hh"
 #include "widgets/pure_list.hh"
-#include "widgets/text_fields.hh"
+#include "zolpa/input.h"
 
 using namespace zl;
 
@@ -47,18 +47,17 @@ template <class Member> void add_row(XLIST *self, Member *member, double share, 
     add(self, member, share, 1, fill_mode);
 }
 
-void add_text_field(XLIST *self)
+bool add_text_field(XLIST *self)
 {
-    CLASS *isa = text_fields();
-    if (!isa) return;
-    INTERACTIVE *field = send(isa, "new-instance", self->choice, "name", dfString,
-                              static_cast<int>(sizeof self->choice));
-    if (!field) return;
+    INPUT *field = send(Input, "new-instance", self->choice, "name", dfString,
+                        static_cast<int>(sizeof self->choice));
+    if (!field) return false;
     send(field, "set-instance", self);
     send(field, "set-method", "chose-ready");
     send(field, "set-tab-action", "complete-from-instance");
     send(self->list, "add-side-effect", field);
     add_row(self, field, 1, mfNorthWest);
+    return true;
 }
 
 bool add_button(XLIST *self, const char *method, const char *label, int fill_mode)
@@ -80,8 +79,7 @@ bool add_members(XLIST *self)
     send(self->list, "add-side-effect", self->scroll);
     send(self->scroll, "add-side-effect", self->list);
 
-    add_text_field(self);
-    if (!add_button(self, "call-chose-ready", "Ok", mfSouthEast) ||
+    if (!add_text_field(self) || !add_button(self, "call-chose-ready", "Ok", mfSouthEast) ||
         !add_button(self, "chose-cancel", "cancel", mfSouthWest))
         return false;
     add(self, group, MENU_MAX_SIZE, MENU_MAX_SIZE, mfNorthWest);
@@ -153,9 +151,8 @@ extern "C" void *xlist_free()
     Self<XLIST> self(on_instance);
     if (!self) return self.refuse();
     XLIST *list = self;
-    CLASS *fields = text_fields();
     for (ITEM *member : members(reinterpret_cast<GROUP *>(list)))
-        if (fields && g_has_superclass(member, fields)) send(member, "set-variable", nullptr);
+        if (g_has_superclass(member, Input)) send(member, "set-variable", nullptr);
     if (list->scroll) send(list->scroll, "set-variable", nullptr);
     forget(list->scroll, scroll_freed, list);
     forget(list->list, list_freed, list);

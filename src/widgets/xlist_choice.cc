@@ -7,7 +7,7 @@
 #include "kernel/class.hh"
 #include "manager/members.hh"
 #include "manager/standard.hh"
-#include "widgets/text_fields.hh"
+#include "zolpa/input.h"
 #include "zolpa/lists.h"
 
 using namespace zl;
@@ -31,6 +31,14 @@ void set_choice(XLIST *self, const char *text, int key)
 {
     copy_text(self->choice, sizeof self->choice, text, strlen(text));
     self->name_key = key;
+}
+
+// The line with the choice, unless the client has taken it out.
+ITEM *text_field(XLIST *self)
+{
+    for (ITEM *member : members(reinterpret_cast<GROUP *>(self)))
+        if (g_has_superclass(member, Input) && strcmp(member->name, "name") == 0) return member;
+    return nullptr;
 }
 
 // As much of an entry as a choice can hold.
@@ -58,12 +66,11 @@ extern "C" void *xlist_chose_changed(PURELIST *)
     Self<XLIST> self(on_instance);
     if (!self) return self.refuse();
     const STRING_LIST *entry = chosen_entry(self);
-    if (!entry)
-        set_choice(self, "", 0);
-    else if (is_chosen(self, entry) && entry->key == self->name_key)
-        send(self, "chose-ready");
-    else
-        set_choice(self, entry->string, entry->key);
+    bool again = entry && is_chosen(self, entry) && entry->key == self->name_key;
+    set_choice(self, entry ? entry->string : "", entry ? entry->key : 0);
+    // It takes the place of what the user was typing.
+    if (ITEM *field = text_field(self)) send(field, "set-variable", self->choice);
+    if (again) send(self, "chose-ready");
     return self.done();
 }
 ZL_METHOD(XList, "chose-changed", xlist_chose_changed, 0);
@@ -91,10 +98,11 @@ extern "C" void *xlist_call_chose_ready()
     XLIST *list = self;
     Held held(list);
     ITEM *typing = standard_manager ? standard_manager->key_active : nullptr;
-    CLASS *fields = text_fields();
-    if (typing && fields && g_has_superclass(typing, fields) &&
-        is_member(reinterpret_cast<GROUP *>(list), typing))
+    if (typing && g_has_superclass(typing, Input) &&
+        is_member(reinterpret_cast<GROUP *>(list), typing)) {
         send(typing, "default-eval");
+        send(typing, "cancel-action"); // gives the keyboard back; the choice stays
+    }
     send(list, "chose-ready");
     return self.done();
 }
@@ -156,13 +164,8 @@ extern "C" void *xlist_activate_input()
     Self<XLIST> self(on_instance);
     if (!self) return self.refuse();
     send(self, "send-add-inter-action");
-    CLASS *fields = text_fields();
-    if (!fields || !standard_manager) return self.done();
-    for (ITEM *member : members(reinterpret_cast<GROUP *>(static_cast<XLIST *>(self))))
-        if (g_has_superclass(member, fields) && strcmp(member->name, "name") == 0) {
-            send(standard_manager, "set-keyactive", member);
-            break;
-        }
+    ITEM *field = standard_manager ? text_field(self) : nullptr;
+    if (field) send(standard_manager, "set-keyactive", field);
     return self.done();
 }
 ZL_METHOD(XList, "activate-input", xlist_activate_input, 0);

@@ -15,6 +15,8 @@ using namespace zl;
 namespace
 {
 
+double told; // what the client found in its variable
+
 class BarPanel : public testing::Test
 {
 protected:
@@ -58,12 +60,15 @@ protected:
     // Does something and lets the program see it all.
     void act(const std::string &actions)
     {
-        EXPECT_EQ(system(("xdotool " + actions + " getmouselocation > /dev/null").c_str()), 0);
+        std::string command = "xdotool " + actions + "; xdotool getmouselocation > /dev/null";
+        EXPECT_EQ(system(command.c_str()), 0);
         CTL_EVENT event;
+        int type;
         do {
             manager->control->handle_events(&event, 0);
+            type = event.type;
             g_manager_dispatch_event(manager, &event);
-        } while (event.type && event.type != EV_HELD);
+        } while (type && type != EV_HELD);
         send(manager, "check-refresh");
     }
 
@@ -96,7 +101,7 @@ TEST_F(BarPanel, FollowsTheMouse)
     send(scroll, "set-total-size", 50.0);
     XLIST *list = add<XLIST>(send(XList, "new-instance", nullptr, nullptr, "names"), 11, 8);
     for (int i = 0; i < 100; i++) send(list, "add-to-list", format("mesh %d", i).c_str());
-    act("");
+    act(at(layer, 0.5));
     save_picture("bars-rest");
 
     act(at(slider->pure, 0.5) + " click 1");
@@ -123,6 +128,37 @@ TEST_F(BarPanel, FollowsTheMouse)
     act(at(list->list, 0.1, 0.1) + " click 1");
     EXPECT_STRNE(list->choice, "");
     save_picture("bars-used");
+
+    // What is typed comes into the range before the client hears of it.
+    add_method(
+        Root, "note-value", +[](BAR1D *bar) -> void * {
+            Self<double> value(on_both);
+            told = g_bar1d_get_bar_value(bar);
+            return value.done();
+        });
+    send(ruler, "set-min-max", -5.0, 20.0);
+    send(ruler, "set-instance", layer);
+    send(ruler, "set-method", "note-value");
+    ITEM *field = send(ruler, "get-entry-by-name", "input", 0);
+    act(at(field, 0.5) + " click 1 type 50");
+    save_picture("bars-edited");
+    act("key Return");
+    EXPECT_EQ(temperature, 20);
+    EXPECT_EQ(told, 20);
+
+    ITEM *name = send(list, "get-entry-by-name", "name", 0);
+    ITEM *ok = send(list, "get-entry-by-name", "Ok", 0);
+    act(at(name, 0.5) + " click 1 type 'mesh 9'");
+    act("key Tab type 7");
+    save_picture("bars-completed");
+    act(at(ok, 0.5) + " click 1");
+    EXPECT_STREQ(list->result, "mesh 97");
+    act(at(name, 0.5) + " click 1 type nonsense");
+    act(at(list->list, 0.1, 0.1) + " click 1");
+    const std::string clicked = list->choice;
+    act(at(ok, 0.5) + " click 1");
+    EXPECT_EQ(clicked.substr(0, 5), "mesh ");
+    EXPECT_EQ(list->result, clicked) << "and not what was typed before";
 
     act(at(ruler->pure, 0.3) + " click 3");
     EXPECT_TRUE(ruler->config_layer);
