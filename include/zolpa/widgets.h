@@ -9,6 +9,7 @@
 #include "zolpa/icon_button.h"
 #include "zolpa/input.h"
 #include "zolpa/lists.h"
+#include "zolpa/new_item.h"
 #include "zolpa/texts.h"
 #include "zolpa/vhdl.h"
 

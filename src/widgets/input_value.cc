@@ -179,12 +179,18 @@ extern "C" void *input_inv_default_eval()
 }
 ZL_METHOD(Input, "inv-default-eval", input_inv_default_eval, 0);
 
-// What the user is typing stays.
+// What the user is typing stays until the variable changes.
 extern "C" void *input_update()
 {
     Self<INPUT> self(on_instance);
     if (!self) return self.refuse();
-    if (!self->editing || self->unchanged) send_stored(self, self->inv_eval);
+    static std::string edited_value;
+    std::string value = plain_value(self);
+    if (!self->editing || self->unchanged || value != edited_value) {
+        send_stored(self, self->inv_eval);
+        self->unchanged = self->editing;
+        if (self->editing) edited_value = value;
+    }
     send(self, "set-refresh", 1);
     return self.done();
 }

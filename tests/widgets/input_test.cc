@@ -247,8 +247,8 @@ TEST_F(InputTest, EditsAreGivenUp)
     EXPECT_EQ(target->calls, 0);
 }
 
-// An animation updates all fields all the time.
-TEST_F(InputTest, TypingGoesOnWhileTheVariableChanges)
+// Animations update all fields all the time. A click into a list changes the field's variable.
+TEST_F(InputTest, TypingGoesOnUntilTheVariableChanges)
 {
     double value = 3, other = 0;
     INPUT *field = add_field(&value, dfDouble);
@@ -257,9 +257,11 @@ TEST_F(InputTest, TypingGoesOnWhileTheVariableChanges)
     send(layer, "update");
     EXPECT_STREQ(field->text, "4");
     type("12");
-    value = 5;
     send(layer, "update");
     EXPECT_STREQ(field->text, "12");
+    value = 5;
+    send(layer, "update");
+    EXPECT_STREQ(field->text, "5");
     send(field, "set-variable", &other);
     EXPECT_STREQ(field->text, "0");
 }
