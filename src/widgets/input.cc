@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "kernel/rcdev.hh"
+#include "kernel/text.hh"
 #include "widgets/face.hh"
 #include "widgets/input_history.hh"
 
@@ -236,6 +237,19 @@ double width_of(const CONTROLDEVICE *device, const char *text, int length)
     return device->stringwidth(std::string(text, length).c_str());
 }
 
+// The beginning of a number would be another number: one that is too long gets fewer digits.
+std::string text_at_rest(const INPUT *field, const Face &inner)
+{
+    std::string text = field->text + field->first_shown;
+    if (!field->vhdl->value || field->vhdl->declaration_format == dfString || field->print_format)
+        return text;
+    const double room = inner.right - inner.left - 2 * inner.u;
+    DecimalPoint point;
+    for (int digits = 14; digits > 0 && inner.device->stringwidth(text.c_str()) > room; digits--)
+        text = format("%.*g", digits, g_vhdl_get_double(field->vhdl));
+    return text;
+}
+
 // The cursor is a block behind the next character. All of the text is marked while the next
 // character would replace it.
 void draw_cursor(const INPUT *field, const Face &inner)
@@ -279,7 +293,10 @@ extern "C" void *input_draw()
         inner.text_color = TEXT_COLOR;
     }
     constexpr int centred = 0, left_aligned = 2;
-    inner.print(self->text + self->first_shown, self->editing ? left_aligned : centred);
+    if (self->editing)
+        inner.print(self->text + self->first_shown, left_aligned);
+    else
+        inner.print(text_at_rest(self, inner).c_str(), centred);
     const bool usable = face.active && self->vhdl->value;
     const int upper = usable && self->editing ? PRESSED_LOWER_COLOR : PRESSED_UPPER_COLOR;
     const int lower = usable && !self->editing ? PRESSED_LOWER_COLOR : PRESSED_UPPER_COLOR;

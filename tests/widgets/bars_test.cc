@@ -213,6 +213,16 @@ TEST_F(BarTest, SettingsThatMakeNoSense)
     EXPECT_EQ(value, 1);
 }
 
+TEST_F(BarTest, LongNumbersAreNotCutOff)
+{
+    double value = 1.23456789e-5;
+    int whole = 1234567890;
+    add_bar(Ruler, &value);
+    add_bar(Ruler, &whole);
+    EXPECT_TRUE(control.shows("1.23e-05"));
+    EXPECT_TRUE(control.shows("1.23e+09"));
+}
+
 TEST_F(BarTest, SettingsComeBack)
 {
     double value = 12;
