@@ -75,5 +75,22 @@ ZL_DECLARE_CLASS(Triang1d)
 ZL_DECLARE_CLASS(Triang2d)
 ZL_DECLARE_CLASS(Triang3d)
 
+/* The corner, from 0, by which the neighbour across the side opposite corner k of element e sees
+ * that side. At the boundary the negative neighbour entry, INT_MIN for a side that does not exist. */
+int tr2d_opposite_vertex(const TRIANG2D *mesh, int e, int k);
+int tr3d_opposite_vertex(const TRIANG3D *mesh, int e, int k);
+
+/* The area of a triangle. The volume of a tetrahedron, which is positive when the last three corners
+ * run clockwise as seen from the first. 0 for an element that does not exist. */
+double tr2d_volume(const TRIANG2D *mesh, int e);
+double tr3d_volume(const TRIANG3D *mesh, int e);
+
+/* Copies the corners and neighbours of element e of src to element d of dst. */
+void tr3d_copy(const TRIANG3D *src, int e, TRIANG3D *dst, int d);
+
+/* Print an element with its points and neighbours. */
+void tr2d_print(const TRIANG2D *mesh, int e);
+void tr3d_print(const TRIANG3D *mesh, int e);
+
 ZL_END_C
 #endif

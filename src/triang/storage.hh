@@ -75,6 +75,8 @@ bool copy_points(const TRIANG1D *from, TRIANG1D *to);
 
 // ---- elements
 
+template <class Mesh> constexpr int corner_count = sizeof(*Mesh::vertex) / sizeof(int);
+
 inline bool borrows_points(const TRIANG2D *t)
 {
     return t->borrowed == 1;
@@ -88,6 +90,25 @@ inline bool borrows_points(const TRIANG3D *t)
 template <class Mesh> bool is_unlinked(const Mesh *mesh)
 {
     return mesh->vertex && !mesh->neighbour;
+}
+
+// Clients fill the arrays, and files may be damaged: whether all corners are points of the mesh,
+// and all neighbours elements. If not, it is reported.
+template <class Mesh> bool has_sound_corners(const Mesh *mesh, Place where = Place::here())
+{
+    unsigned highest = 0; // negative ones are higher than any
+    for (int e = 0; e < mesh->number_of_elements; e++)
+        for (int corner : mesh->vertex[e]) highest = std::max(highest, unsigned(corner));
+    return !mesh->number_of_elements || highest < unsigned(mesh->number_of_points) ||
+           error("an element refers to a point that does not exist", where);
+}
+template <class Mesh> bool has_sound_neighbours(const Mesh *mesh, Place where = Place::here())
+{
+    int highest = -1;
+    for (int e = 0; mesh->neighbour && e < mesh->number_of_elements; e++)
+        for (int neighbour : mesh->neighbour[e]) highest = std::max(highest, neighbour);
+    return highest < mesh->number_of_elements ||
+           error("an element refers to a neighbour that does not exist", where);
 }
 
 template <class Element> void clear_links(Element *neighbour, int from, int to)

@@ -2,7 +2,9 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <initializer_list>
+#include <numbers>
 
 #include "kernel/class.hh"
 #include "zolpa/triang.h"
@@ -46,6 +48,53 @@ inline TRIANG2D *make_square()
     square->neighbour[0][0] = 1;
     square->neighbour[1][1] = 0;
     return square;
+}
+
+// A closed surface, whose normals point outwards.
+inline TRIANG2D *make_torus(int around, int across)
+{
+    TRIANG2D *torus = send(Triang2d, "new-instance", "torus");
+    send(torus, "list-alloc", around * across, 2 * around * across);
+    const double turn = 2 * std::numbers::pi;
+    for (int i = 0; i < around; i++)
+        for (int j = 0; j < across; j++) {
+            const double u = turn * i / around, v = turn * j / across;
+            const int p = torus->number_of_points++;
+            torus->x[p] = (3 + std::cos(v)) * std::cos(u);
+            torus->y[p] = (3 + std::cos(v)) * std::sin(u);
+            torus->z[p] = std::sin(v);
+            auto at = [=](int i, int j) { return i % around * across + j % across; };
+            const INT3 lower = {at(i, j), at(i + 1, j), at(i, j + 1)};
+            const INT3 upper = {at(i + 1, j), at(i + 1, j + 1), at(i, j + 1)};
+            std::copy_n(lower, 3, torus->vertex[torus->number_of_elements++]);
+            std::copy_n(upper, 3, torus->vertex[torus->number_of_elements++]);
+        }
+    return torus;
+}
+
+// The unit cube, of count^3 small ones with 6 tetrahedra each.
+inline TRIANG3D *make_cube(int count)
+{
+    TRIANG3D *cube = send(Triang3d, "new-instance", "cube");
+    const int side = count + 1;
+    send(cube, "list-alloc", side * side * side, 6 * count * count * count);
+    for (int p = 0; p < side * side * side; p++) {
+        cube->x[p] = double(p % side) / count;
+        cube->y[p] = double(p / side % side) / count;
+        cube->z[p] = double(p / side / side) / count;
+    }
+    cube->number_of_points = side * side * side;
+    const int steps[] = {1, side, side * side};
+    int order[] = {0, 1, 2};
+    do { // from the lowest corner to the highest, along the axes in each order
+        for (int p = 0; p < cube->number_of_points; p++) {
+            if (p % side == count || p / side % side == count || p / side / side == count) continue;
+            int *corner = cube->vertex[cube->number_of_elements++];
+            corner[0] = p;
+            for (int k = 0; k < 3; k++) corner[k + 1] = corner[k] + steps[order[k]];
+        }
+    } while (std::next_permutation(order, order + 3));
+    return cube;
 }
 
 inline bool same_array(const double *a, const double *b, int number)

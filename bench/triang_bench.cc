@@ -1,0 +1,100 @@
+// Time for an element or a point, in small and in large meshes. A torus of triangles and a block of
+// tetrahedra have their points numbered in order and at random.
+#include <algorithm>
+#include <cstdio>
+#include <ctime>
+#include <functional>
+#include <numeric>
+#include <random>
+#include <vector>
+
+#include "zolpa.h"
+
+using namespace zl;
+
+namespace
+{
+
+enum class Numbering { regular, random_points, random_all };
+
+// Processor time: other processes do not count.
+double seconds(const std::function<void()> &work)
+{
+    clock_t start = clock();
+    work();
+    return double(clock() - start) / CLOCKS_PER_SEC;
+}
+
+double best_of(int elements, const std::function<void()> &work)
+{
+    double best = 1e9, spent = 0;
+    const int repeats = std::max(1, 200'000 / elements);
+    for (int run = 0; run < 200 && (run < 7 || spent < 0.5); run++) {
+        double time = seconds([&] {
+                          for (int i = 0; i < repeats; i++) work();
+                      }) /
+                      repeats;
+        best = std::min(best, time);
+        spent += time * repeats;
+    }
+    return best;
+}
+
+std::vector<int> shuffled(int count, bool shuffle)
+{
+    std::vector<int> order(count);
+    std::iota(order.begin(), order.end(), 0);
+    if (shuffle) std::shuffle(order.begin(), order.end(), std::mt19937(1));
+    return order;
+}
+
+TRIANG2D *make_torus(int elements, Numbering numbering)
+{
+    const int side = int(std::sqrt(elements / 2)), points = side * side;
+    TRIANG2D *torus = send(Triang2d, "new-instance", "torus");
+    send(torus, "list-alloc", points, 2 * points);
+    torus->number_of_points = points;
+    torus->number_of_elements = 2 * points;
+    auto point = shuffled(points, numbering != Numbering::regular);
+    auto element = shuffled(2 * points, numbering == Numbering::random_all);
+    for (int i = 0; i < side; i++)
+        for (int j = 0; j < side; j++) {
+            auto at = [&](int i, int j) { return point[i % side * side + j % side]; };
+            double u = 2 * M_PI * i / side, v = 2 * M_PI * j / side;
+            torus->x[at(i, j)] = (3 + cos(v)) * cos(u);
+            torus->y[at(i, j)] = (3 + cos(v)) * sin(u);
+            torus->z[at(i, j)] = sin(v);
+            const int corners[] = {at(i, j),     at(i + 1, j),     at(i, j + 1),
+                                   at(i + 1, j), at(i + 1, j + 1), at(i, j + 1)};
+            for (int k = 0; k < 6; k++)
+                torus->vertex[element[2 * (i * side + j) + k / 3]][k % 3] = corners[k];
+        }
+    return torus;
+}
+
+void compare(const char *work, Numbering numbering, const std::function<void(TRIANG2D *)> &run)
+{
+    const char *names[] = {"in order", "points at random", "all at random"};
+    double time[2];
+    for (int large : {0, 1}) {
+        TRIANG2D *torus = make_torus(large ? 1'000'000 : 10'000, numbering);
+        const int elements = torus->number_of_elements;
+        time[large] = 1e9 / elements * best_of(elements, [&] { run(torus); });
+        send(torus, "delete");
+    }
+    printf("%-20s %-17s %6.2f ns -> %6.2f ns a triangle, ratio %.2f\n", work, names[int(numbering)],
+           time[0], time[1], time[1] / time[0]);
+}
+
+} // namespace
+
+int main()
+{
+    printf("from 10,000 to 1,000,000 triangles (accept 1.33 for neighbours)\n");
+    for (auto numbering : {Numbering::regular, Numbering::random_points, Numbering::random_all}) {
+        compare("identify-nbs-send", numbering,
+                [](TRIANG2D *torus) { send(torus, "identify-nbs-send"); });
+        compare("make-neighbour-send", numbering,
+                [](TRIANG2D *torus) { send(torus, "make-neighbour-send"); });
+    }
+}
