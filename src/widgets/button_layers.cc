@@ -4,6 +4,7 @@
 #include "manager/members.hh"
 #include "manager/standard.hh"
 #include "widgets/press.hh"
+#include "zolpa/lists.h"
 
 using namespace zl;
 
@@ -36,8 +37,7 @@ void open_below(BUTTON *button, LAYER *layer)
 void raise(LAYER *layer, INSTANCE *target)
 {
     to_manager("pop-layer", layer);
-    CLASS *lists = send(Root, "find-class", "XList");
-    if (lists && g_has_superclass(target, lists)) send(target, "remove-list");
+    if (g_has_superclass(target, XList)) send(target, "remove-list");
 }
 
 } // namespace

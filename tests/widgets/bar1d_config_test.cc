@@ -63,3 +63,31 @@ TEST_F(BarConfigTest, GoesWithItsBar)
     EXPECT_EQ(menu->above, nullptr);
     EXPECT_EQ(rows(), Strings());
 }
+
+TEST_F(BarConfigTest, ChangesTheBar)
+{
+    BAR1D *bar = add_bar(Ruler);
+    send(bar, "set-min-max", 0.0, 50.0);
+    send(bar, "fix-min-max", 1, 0);
+    send(bar, "open-config");
+    play();
+    auto type_into = [&](const char *label, const char *text) {
+        GRECT place = control.place_of(label);
+        control.click(place.x1 + 2, place.y1 - 0.1);
+        control.key(KEY_HOME);
+        for (int i = 0; i < 8; i++) control.key(KEY_DELETE);
+        control.type(text);
+        control.key(KEY_RETURN);
+        play();
+    };
+    type_into("Max-value:", "2.5");
+    EXPECT_EQ(bar->max_value, 2.5);
+    EXPECT_EQ(radius, 2.5) << "inside its new range";
+    type_into("Min-value:", "1");
+    EXPECT_EQ(bar->min_value, 0) << "fixed";
+    for (const char *setting : {"Step-size:", "Scale    :"}) {
+        type_into(setting, "0");
+        send(bar, "up-step");
+        EXPECT_EQ(radius, 2.5);
+    }
+}
