@@ -5,6 +5,8 @@ include(CMakePackageConfigHelpers)
 install(TARGETS zl EXPORT zl-targets)
 install(DIRECTORY include/ DESTINATION ${CMAKE_INSTALL_INCLUDEDIR})
 
+# The prefix is told relative to zl.pc, so that what is installed may be moved.
+file(RELATIVE_PATH prefix_from_pc /${CMAKE_INSTALL_LIBDIR}/pkgconfig /)
 configure_file(cmake/zl.pc.in zl.pc @ONLY)
 install(FILES ${CMAKE_BINARY_DIR}/zl.pc DESTINATION ${CMAKE_INSTALL_LIBDIR}/pkgconfig)
 

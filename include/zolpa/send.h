@@ -17,22 +17,26 @@ extern "C" ZL_CODE zolpa_checked(const void *receiver, const char *name, int for
 namespace zl
 {
 
-/* The name of a message. Literal names are known by their address, others are read. */
+/* The name of a message. Literal names are known by their address, others are read: only from
+ * C++20 on can the compiler tell the two apart. */
 class Name
 {
 public:
-    template <size_t length>
-    consteval Name(const char (&literal)[length]) : text(literal), form('"')
+#if defined(__cpp_consteval)
+    template <size_t length> consteval Name(const char (&literal)[length]) : Name(literal, '"') {}
+    template <class Text, class = std::enable_if_t<std::is_convertible_v<Text, const char *> &&
+                                                   !std::is_array_v<Text>>>
+    Name(const Text &computed) : Name(computed, 'n')
     {
     }
-    template <class Text>
-    requires(std::is_convertible_v<Text, const char *> &&
-             !std::is_array_v<std::remove_reference_t<Text>>) Name(const Text &computed)
-        : text(computed), form('n')
-    {
-    }
+#else
+    Name(const char *name) : Name(name, 'n') {}
+#endif
     const char *text;
     char form;
+
+private:
+    constexpr Name(const char *text, char form) : text(text), form(form) {}
 };
 
 /* What a method returned: converts to the pointer type that it is assigned to. */
@@ -44,8 +48,21 @@ public:
     explicit operator bool() const { return value != nullptr; }
     template <class Record> bool operator==(Record *other) const { return value == other; }
     bool operator==(std::nullptr_t) const { return !value; }
+#if __cplusplus < 202002L
+    template <class Other> bool operator!=(Other *other) const
+    {
+        return value != other;
+    }
+    bool operator!=(std::nullptr_t) const
+    {
+        return value;
+    }
+#endif
     /* For the few methods that answer a number. */
-    int number() const { return static_cast<int>(reinterpret_cast<intptr_t>(value)); }
+    int number() const
+    {
+        return static_cast<int>(reinterpret_cast<intptr_t>(value));
+    }
 
 private:
     void *value;
@@ -72,7 +89,7 @@ template <class... Arguments> constexpr unsigned signature_of()
 {
     static_assert(sizeof...(Arguments) < 32, "a method takes at most 31 arguments");
     unsigned signature = 1;
-    ((signature = signature << 1 | is_real<std::remove_cvref_t<Arguments>>), ...);
+    ((signature = signature << 1 | is_real<std::decay_t<Arguments>>), ...);
     return signature;
 }
 

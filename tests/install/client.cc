@@ -1,0 +1,9 @@
+#include <cstdio>
+#include <zolpa.h>
+
+int main()
+{
+    G_LIST *list = zl::send(G_List, "new-instance", "list");
+    printf("the %s is installed\n", list->name);
+    return zl::send(list, "delete") != nullptr;
+}
