@@ -5,6 +5,7 @@
 
 #include "zolpa/graphicdev.h"
 #include "zolpa/item.h"
+#include "zolpa/tree_object.h"
 
 ZL_BEGIN_C
 

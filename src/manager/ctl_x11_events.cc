@@ -310,6 +310,9 @@ bool translate(CTL_INFO_X11 &info, XEvent &input, CTL_EVENT *event)
                              reinterpret_cast<XPointer>(&info.window))) {
         }
         return refresh_graphic_window(event);
+    case ClientMessage: // windows ask for nothing but to be told when the user closes them
+        event->type = EV_CLOSE;
+        return is_own && input.xclient.format == 32;
     case SelectionRequest:
         offer_copy(info, input.xselectionrequest);
         return false;

@@ -34,6 +34,7 @@ void build_restore_bar(MANAGER *manager)
     send(restore_layer, "change-border", bfBorder);
     send(restore_layer, "set-pref-size", 6.0, 1.5);
     send(restore_layer, "set-pref-pos", 0.0, 100.0);
+    send(restore_layer, "set-fill-mode", mfNorthWest); // wholly inside the window
     if (finder) {
         send(finder, "set-instance", finder);
         send(finder, "set-pref-size", MENU_MAX_SIZE, MENU_MAX_SIZE);

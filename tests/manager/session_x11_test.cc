@@ -17,6 +17,7 @@
 #include "manager/ctl_x11.hh"
 #include "manager/standard.hh"
 #include "zolpa/button.h"
+#include "zolpa/vhdl.h"
 #include "zolpa/tree_object.h"
 
 using namespace zl;
@@ -74,6 +75,22 @@ extern "C" void *globe_ask_send()
     return self.done();
 }
 ZL_METHOD(Globe, "ask-send", globe_ask_send, 0);
+
+extern "C" void *globe_compute_send()
+{
+    Self<GLOBE> self(on_instance);
+    MANAGER *manager = send(Manager, "get-stdmgr");
+    int i = 0;
+    send(manager, "disable-menu", &i, 0.0, 400.0, int(dfInt));
+    for (; i < 400 && send(manager, "process-events", nullptr); i++) {
+        self->steps = i + 1;
+        usleep(10000);
+    }
+    send(manager, "enable-menu");
+    self->stopped = i < 400;
+    return self.done();
+}
+ZL_METHOD(Globe, "compute-send", globe_compute_send, 0);
 
 extern "C" void *keycounter_cause_action(CTL_EVENT *)
 {
@@ -140,14 +157,14 @@ public:
     {
         return format(" mousemove %d %d", x0 + int(x * scale_x), y0 + int(y * scale_y));
     }
-    std::string click_on(const char *path)
+    std::string to(const char *path)
     {
         counter->path = path;
         act("");
         counter->path = nullptr;
-        return at(counter->x, counter->y) + " click 1";
+        return at(counter->x, counter->y);
     }
-    void click(const char *path) { act(click_on(path)); }
+    void click(const char *path) { act(to(path) + " click 1"); }
     void drag(double from_x, double from_y, double to_x, double to_y, int button = 1)
     {
         std::string actions = at(from_x, from_y) + format(" mousedown %d", button);
@@ -192,7 +209,6 @@ public:
 
     void save_picture(const char *name)
     {
-        look();
         if (const char *folder = getenv("ZL_TEST_PICTURES"))
             run(format("import -window root %s/%s.png", folder, name));
     }
@@ -229,6 +245,10 @@ protected:
     }
     ~Session() override
     {
+        for (LAYER *layer : layers) {
+            send(manager, "remove-layer", layer);
+            send(layer, "delete");
+        }
         send(counter, "delete");
         send(globe, "delete");
     }
@@ -240,6 +260,7 @@ protected:
         send(layer, "set-pref-pos", left, top + 5);
         send(layer, "add-inter", send(Button, "new-instance", method, globe, method));
         send(manager, "add-layer", layer);
+        layers.push_back(layer);
         return layer;
     }
 
@@ -254,12 +275,13 @@ protected:
             actions(user);
             user.click("/main/top-row/exit");
             user.save_picture("exit");
-            user.run("xdotool" + user.click_on("/msgbox/Alert/Yes"));
+            user.run("xdotool" + user.to("/msgbox/Alert/Yes") + " click 1");
         });
         EXPECT_EQ(send(manager, "handle", globe), manager);
         thread.join();
     }
 
+    std::vector<LAYER *> layers;
     MANAGER *manager;
     GLOBE *globe;
     KEYCOUNTER *counter;
@@ -280,10 +302,66 @@ TEST_F(Session, LayersLeaveNoTrail)
         EXPECT_FALSE(same(dragged, start));
         user.wipe();
         EXPECT_TRUE(same(user.look(), dragged));
-        user.save_picture("wiped");
 
+        const std::string minimize = user.at(7.8, 11.9) + " click 1"; // the title button
+        user.act(minimize);
+        user.save_picture("minimized");
+        const Picture minimized = user.look();
+        EXPECT_FALSE(same(minimized, dragged));
+        user.wipe();
+        EXPECT_TRUE(same(user.look(), minimized));
+        user.act(minimize);
+        EXPECT_TRUE(same(user.look(), dragged));
+
+        user.drag(2.25, 14, 3.25, 14, 3); // the third button resizes
+        EXPECT_NEAR(second->constr_size[0], 5, 0.04);
+        user.drag(3.25, 14, 2.25, 14, 3);
         user.drag(4.2, 11.7, 6, 17.6);
         EXPECT_TRUE(same(user.look(), start));
-        EXPECT_NEAR(second->constr_pos[0], 4, 0.04);
+    });
+}
+
+TEST_F(Session, QuestionsAndLongComputations)
+{
+    add_layer("questions", 1, 10, "ask-send");
+    add_layer("work", 1, 17, "compute-send");
+    play([&](User &user) {
+        const Picture start = user.look();
+        user.click("/questions/ask-send");
+        user.save_picture("question");
+        EXPECT_EQ(globe->answer, 0);
+        user.click("/msgbox/Question/Yes");
+        EXPECT_EQ(globe->answer, mbfYes);
+        EXPECT_TRUE(same(user.look(), start));
+
+        user.run("xdotool" + user.to("/work/compute-send") + " click 1");
+        user.wait_until([&] { return globe->steps > 20; });
+        user.save_picture("computation");
+        user.click("/Wait.../pause");
+        user.act("");
+        int steps = globe->steps;
+        user.act("");
+        EXPECT_EQ(globe->steps, steps);
+        user.click("/Wait.../abort");
+        user.wait_until([&] { return bool(globe->stopped); });
+        EXPECT_TRUE(same(user.look(), start));
+    });
+}
+
+TEST_F(Session, LayersOutOfSightComeBack)
+{
+    LAYER *layer = add_layer("shy", 1, 10, "ask-send");
+    ITEM *button = send(Button, "new-instance", "make-invisible-send", layer, "hide");
+    send(layer, "add-inter", button);
+    play([&](User &user) {
+        const Picture start = user.look();
+        user.click("/shy/hide");
+        user.save_picture("hidden");
+        EXPECT_EQ(manager->hidden_layers, 1);
+        user.act(user.to("/restore-layers/restore") + " mousedown 1 mousemove_relative 20 0");
+        user.save_picture("list");
+        user.act("mouseup 1");
+        EXPECT_EQ(manager->hidden_layers, 0);
+        EXPECT_TRUE(same(user.look(), start));
     });
 }
