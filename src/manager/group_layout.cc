@@ -283,7 +283,7 @@ ZL_METHOD(Group, "remove-all-inter", group_remove_all_inter, 0);
 void zl::release_members(GROUP *group)
 {
     while (ITEM *item = group->first_item) {
-        bool has_creator = item->refcount > 1;
+        bool has_creator = item->refcount - Held::count(item) > 1;
         send(group, "remove-inter", item);
         if (group->first_item == item) { // a subclass refused
             unchain(group, item);
