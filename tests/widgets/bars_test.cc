@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "widgets/clicked_panel.hh"
+#include "zolpa/inode.h"
 #include "zolpa/widgets.h"
 
 using namespace zl;
@@ -192,6 +193,20 @@ TEST_F(BarTest, TellsOfEachChangeOnce)
     click_at(ruler, ruler->pure->position - 0.02);
     EXPECT_EQ(changes, 4);
     EXPECT_EQ(target->calls, 1);
+}
+
+TEST_F(BarTest, OutdatesWhatDependsOnIt)
+{
+    double value = 3;
+    BAR1D *ruler = add_bar(Ruler, &value);
+    ASSERT_TRUE(send(target, "connect", "from", ruler, "to"));
+    for (const char *message : {"up-step", "update"}) {
+        g_do_update_instance(reinterpret_cast<INSTANCE *>(target));
+        EXPECT_FALSE(send(target, "is-outdated"));
+        value += 2;
+        send(ruler, message);
+        EXPECT_TRUE(send(target, "is-outdated")) << message;
+    }
 }
 
 TEST_F(BarTest, SettingsThatMakeNoSense)
