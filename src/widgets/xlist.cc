@@ -299,6 +299,7 @@ extern "C" void *xlist_strip(CLASS *isa)
         send(self, "remove-inter", member);
         send(member, "delete");
     }
+    send(self, "calc-inter"); // the list takes their place
     return self.done();
 }
 ZL_METHOD(XList, "strip", xlist_strip, 0);

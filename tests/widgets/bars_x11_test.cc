@@ -166,3 +166,32 @@ TEST_F(BarPanel, FollowsTheMouse)
     act(at(ruler->pure, 0.3) + " click 3");
     EXPECT_FALSE(ruler->config_layer);
 }
+
+TEST_F(BarPanel, AButtonOpensAList)
+{
+    add_method(
+        XList, "fill", +[](const void *) -> void * {
+            Self<XLIST> self(on_instance);
+            for (const char *name : {"cube", "sphere", "torus"}) send(self, "add-to-list", name);
+            return self.done();
+        });
+    XLIST *list = send(XList, "new-instance", "no-operation-send", nullptr, "shapes");
+    BUTTON *button = add<BUTTON>(send(Button, "new-instance", nullptr, nullptr, "shapes"), 4, 1);
+    g_xlist_connect_button(list, button, "fill");
+    act(at(button, 0.5) + " click 1");
+    EXPECT_TRUE(send(list->group, "is-visible"));
+    EXPECT_EQ(list->list->count, 3);
+    save_picture("list-opened");
+    act(at(list->list, 0.5) + "; xdotool type to; xdotool key Tab Return");
+    EXPECT_STREQ(list->result, "torus") << "the user can type at once";
+    act(at(button, 0.5) + " click 1");
+    EXPECT_EQ(list->list->count, 3) << "filled anew";
+    send(list, "refill-list");
+    EXPECT_EQ(list->list->count, 3);
+
+    send(list, "strip", Button);
+    send(list, "strip", Input);
+    act(at(list->list, 0.1, 0.1) + " click 1 click 1");
+    EXPECT_STREQ(list->result, "cube");
+    save_picture("list-stripped");
+}
