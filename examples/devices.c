@@ -2,7 +2,9 @@
  * cut each other, an arrow, a helix, a box of lines, texts, a texture and a transparent patch.
  *
  *     devices                turns the scene until the middle mouse button is pressed in the window
- *     devices picture.ppm    draws it once and writes it to a file */
+ *     devices picture.ppm    draws it once and writes it to a file
+ *
+ * Devices without textures, transparency or a depth buffer draw it too, as well as they can. */
 #include <math.h>
 #include <stdio.h>
 #include <stdlib.h>
@@ -97,16 +99,17 @@ static void draw_texts(void)
     for (int i = 0; i < 3; i++) dev->text(corners[i], names[i]);
 }
 
-/* ---- squares, given by their centre and two half edges */
+/* ---- squares, given by their centre and two half edges; without a colour they have the texture */
 
-static void draw_square(const VEC3 centre, const VEC3 a, const VEC3 b, int with_texture)
+static void draw_square(const VEC3 centre, const VEC3 a, const VEC3 b, const double *rgba)
 {
     static const int corners[4][2] = {{-1, -1}, {1, -1}, {1, 1}, {-1, 1}};
     dev->begin_patch4();
+    if (rgba) dev->patch_color4(rgba);
     for (int k = 0; k < 4; k++) {
         VEC3 p, texel = {(corners[k][0] + 1) / 2.0, (corners[k][1] + 1) / 2.0, 0};
         for (int i = 0; i < 3; i++) p[i] = centre[i] + corners[k][0] * a[i] + corners[k][1] * b[i];
-        if (with_texture) dev->texture_coord(texel);
+        if (!rgba) dev->texture_coord(texel);
         dev->patch_vertex(p);
     }
     dev->end_patch4();
@@ -134,7 +137,7 @@ static void draw_floor(void)
 {
     VEC3 floor = {0, -0.7, 0}, east = {0.7, 0, 0}, south = {0, 0, -0.7};
     dev->begin_texture(checkers);
-    draw_square(floor, east, south, 1);
+    draw_square(floor, east, south, NULL);
     dev->end_texture();
 }
 
@@ -145,8 +148,7 @@ static void draw_glass(void)
     int light, off = 0;
     dev->attribute(G_MODE_GET, G_LIGHT_MODEL, &light);
     dev->attribute(G_MODE_SET, G_LIGHT_MODEL, &off);
-    dev->patch_color4(green);
-    draw_square(pane, right, up, 0);
+    draw_square(pane, right, up, green);
     dev->attribute(G_MODE_SET, G_LIGHT_MODEL, &light);
 }
 
@@ -156,29 +158,45 @@ static void make_lights(void)
 {
     LIGHTSOURCE_DEV ambient = {G_LIGHT_AMBIENT, 1, {0.35, 0.35, 0.35}, {0}, {0}, 0};
     LIGHTSOURCE_DEV lamp = {G_LIGHT_DIRECTIONAL, 1, {0.75, 0.75, 0.75}, {0}, {-0.5, 0.7, 1}, 0};
-    SUPROP_DEV shiny = {{0}, {0.2, 0.2, 0.2}, {0.8, 0.6, 0.2}, {0.5, 0.5, 0.5}, 40, 1};
     dev->lightsource(G_MODE_SET, dev->generate_lightsource(G_LIGHT_AMBIENT), &ambient);
     dev->lightsource(G_MODE_SET, dev->generate_lightsource(G_LIGHT_DIRECTIONAL), &lamp);
+}
+
+/* A surface that reflects light in these colours. Patches that have a colour reflect white. */
+static void set_surface(double red, double green, double blue)
+{
+    SUPROP_DEV shiny = {{0}, {red, green, blue}, {red, green, blue}, {0.5, 0.5, 0.5}, 40, 1};
     dev->attribute(G_MODE_SET, G_PATCH_SUPROP, &shiny);
+}
+
+/* Devices measure angles differently, but all know matrices. */
+static void turn_model(double x, double y, double z, double degrees)
+{
+    double args[4] = {x, y, z, degrees * M_PI / 180};
+    MATRIX44 turned;
+    g_build_transform_matrix(G_TRANSFORM_ROTATE, turned, args);
+    dev->transform(G_TRANSFORM_RIGHT, G_MATRIX_MODEL, turned);
 }
 
 static void draw_scene(double degrees)
 {
     static const VEC3 red = {0.85, 0.25, 0.2}, blue = {0.3, 0.45, 0.9};
     static const VEC3 from = {-0.1, -0.65, 0};
-    double turn[4] = {0, 1, 0, degrees}, tilt[4] = {1, 0, 0, 20}, scale[3] = {0.75, 0.75, 0.5};
+    double scale[3] = {0.75, 0.75, 0.5};
     MATRIX44 identity = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
     VEC3 to = {-0.1, 0.72, 0};
     double pitch = 0.02;
     dev->transform(G_MODE_SET, G_MATRIX_PROJECTION, identity);
     dev->transform(G_TRANSFORM_SCALE, G_MATRIX_PROJECTION, scale);
     dev->transform(G_MODE_SET, G_MATRIX_MODEL, identity);
-    dev->transform(G_TRANSFORM_ROTATE, G_MATRIX_MODEL, tilt);
-    dev->transform(G_TRANSFORM_ROTATE, G_MATRIX_MODEL, turn);
+    turn_model(1, 0, 0, 20);
+    turn_model(0, 1, 0, degrees);
 
     dev->clear();
+    set_surface(1, 1, 1);
     draw_surface(sphere, red);
     draw_surface(torus, blue);
+    set_surface(0.8, 0.6, 0.2);
     g_draw_arrow(from, to, 0.03, 24, 0, 0, NULL, dev);
     g_draw_tube(&pitch, 61, helix, 12, 0.015);
     draw_floor();
@@ -190,18 +208,29 @@ static void draw_scene(double degrees)
     dev->attribute(G_MODE_END_FRAME, G_DOUBLEBUFFER, NULL);
 }
 
-static int write_picture(const char *path)
+static int read_display(READDISPLAY_INFO *request, int command)
 {
-    int size[2], format = G_RGB;
-    dev->attribute(G_MODE_GET, G_RESOLUTION, size);
-    size_t row = 3 * (size_t)size[0];
-    unsigned char *pixels = malloc(row * size[1]);
+    request->command = command;
+    return dev->attribute(G_MODE_ASK, G_READDISPLAY, request);
+}
+
+static int write_picture(const char *path, double degrees)
+{
+    READDISPLAY_INFO request = {0};
+    if (!read_display(&request, READDISPLAY_QUERY)) return 0;
+    int width = request.tile_width = request.width, height = request.tile_height = request.height;
+    unsigned char *pixels = malloc(4 * (size_t)width * height);
     FILE *file = fopen(path, "wb");
-    int done = file && pixels &&
-               ZOLPA(dev, "read-window")(0, 0, size[0], size[1], &format, pixels) &&
-               fprintf(file, "P6\n%d %d\n255\n", size[0], size[1]) > 0;
-    for (int y = size[1] - 1; done && y >= 0; y--)
-        done = fwrite(pixels + y * row, row, 1, file) == 1;
+    int done = file && pixels && read_display(&request, READDISPLAY_START);
+    if (done) {
+        draw_scene(degrees);
+        done = request.read(0, 0, width, height, pixels, &request) &&
+               fprintf(file, "P6\n%d %d\n255\n", width, height) > 0;
+        read_display(&request, READDISPLAY_END);
+    }
+    for (int y = height - 1; done && y >= 0; y--)
+        for (int x = 0; x < width; x++)
+            if (fwrite(pixels + 4 * ((size_t)y * width + x), 3, 1, file) != 1) done = 0;
     if (file && fclose(file)) done = 0;
     free(pixels);
     if (!done) fprintf(stderr, "cannot write the picture to %s\n", path);
@@ -218,10 +247,7 @@ int main(int argc, char **argv)
     dev->attribute(G_MODE_SET, G_BACKGROUND_COLOR, white);
     make_lights();
     make_texture();
-    if (argc > 1) {
-        draw_scene(-30);
-        return write_picture(argv[1]) ? 0 : 1;
-    }
+    if (argc > 1) return write_picture(argv[1], -30) ? 0 : 1;
     ZOLPA(dev, "set-abort-mode")(1);
     for (double degrees = -30; !dev->user_break(); degrees += 1) draw_scene(degrees);
     return 0;

@@ -4,6 +4,7 @@
 
 #include "zolpa/graphicdev.h"
 #include "zolpa/picking.h"
+#include "zolpa/readdisplay.h"
 #include "zolpa/solids.h"
 #include "zolpa/texture.h"
 

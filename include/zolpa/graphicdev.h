@@ -272,6 +272,9 @@ int g_xdr_lightsource_dev(XDR *xdrs, LIGHTSOURCE_DEV *light);
  * axis of a rotation has length 1, the angle is in radians. Other modes leave `out` as it is. */
 void g_build_transform_matrix(int mode, MATRIX44 out, const double *args);
 
+/* The factor by which depth cueing multiplies a colour at a depth from -1 (far) to 1 (near). */
+double g_calc_depthcue(double z, const DEPTHCUE_TYPE *cue);
+
 /* The class and the name of the device that is made when there is no standard device: the first of
  * GraphicOgl and GraphicX11 that supports the display; NULL when none does. */
 void g_default_graphicdevice(CLASS **isa, const char **name);

@@ -21,6 +21,11 @@ int g_patch_vertex(const VEC3 p);
 int g_end_patch(void);
 int g_text(const VEC3 p, const char *text);
 
+// Draws what is recorded, in the order of its depth, and empties the record. The bits of `flags`
+// choose among the ways of the full sort.
+enum { DEPTH_SORT_FULL, DEPTH_SORT_SHADED, DEPTH_SORT_PLAIN };
+void g_patch_depthsort(int action, int flags);
+
 // Forgets a device that is no longer the standard one. Answers the device recorded for before.
 GRAPHICDEVICE *g_zbuff_release_dev(GRAPHICDEVICE *dev);
 // Frees what hangs at the device's zbuff_info.

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "devices/ogl.hh"
+#include "devices/x_display.hh"
 #include "kernel/class.hh"
 
 using namespace zl::ogl;
@@ -156,26 +157,14 @@ bool light_model(OGL_INFO &info, int mode, void *data)
 
 bool origin(OGL_INFO &info, int mode, void *data)
 {
-    XWindowAttributes window;
-    auto &place = as<int[2]>(data);
     if (mode != G_MODE_GET && mode != G_MODE_SET) {
         printf("g_ogl_attribute : Unknown mode %d for type %d\n", mode, G_ORIGIN);
         return true;
     }
-    if (!XGetWindowAttributes(info.display, info.parent, &window)) {
-        printf("g_ogl_attribute : Cannot get window geometry\n");
-        return true;
-    }
-    if (mode == G_MODE_GET) {
-        int x, y;
-        Window child;
-        XTranslateCoordinates(info.display, info.parent, window.root, 0, 0, &x, &y, &child);
-        place[0] = x;
-        place[1] = info.screen_height - window.height - y;
-    } else {
-        XMoveWindow(info.display, info.parent, place[0] - window.border_width,
-                    info.screen_height - window.height - place[1] - window.border_width);
-    }
+    auto &place = as<int[2]>(data);
+    bool done = mode == G_MODE_GET ? zl::get_window_origin(info.display, info.parent, place)
+                                   : zl::set_window_origin(info.display, info.parent, place);
+    if (!done) printf("g_ogl_attribute : Cannot get window geometry\n");
     return true;
 }
 

@@ -81,8 +81,6 @@ void fill_operations(GRAPHICDEVICE *dev)
     dev->user_break = g_ogl_user_break;
 }
 
-// After the connection to its display broke, a device does nothing any more. The operation that
-// noticed it still runs to its end.
 void silence_devices(Display *display)
 {
     for (INSTANCE *instance = GraphicOgl->first_instance; instance; instance = instance->next) {
@@ -90,10 +88,7 @@ void silence_devices(Display *display)
         OGL_INFO *info = info_of(dev);
         if (!info || info->display != display) continue;
         info->lost = true;
-        auto *first = reinterpret_cast<ZL_CODE *>(&dev->update);
-        auto *last = reinterpret_cast<ZL_CODE *>(&dev->user_break);
-        for (auto *operation = first; operation <= last; operation++)
-            if (*operation) *operation = reinterpret_cast<ZL_CODE>(graphicdevice_dummy);
+        silence(dev);
     }
 }
 

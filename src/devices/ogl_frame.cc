@@ -100,15 +100,6 @@ void follow_window_size(OGL_INFO &info)
     glViewport(0, 0, info.width, info.height);
 }
 
-// The window manager asks to close the window: the client goes on drawing, so it becomes an icon.
-void answer_window_manager(const OGL_INFO &info)
-{
-    XEvent event;
-    bool close = false;
-    while (XCheckTypedWindowEvent(info.display, info.parent, ClientMessage, &event)) close = true;
-    if (close) XIconifyWindow(info.display, info.parent, info.screen);
-}
-
 // A new frame makes the pending events of the windows obsolete, but not the wish to interrupt it.
 void discard_events(const OGL_INFO &info)
 {
@@ -138,26 +129,13 @@ void raise_windows(const OGL_INFO &info)
     XRaiseWindow(info.display, child_of(info));
 }
 
-// What the window manager has put around the window; without one the window itself.
-Window frame_of(const OGL_INFO &info)
-{
-    Window window = info.parent, root, above = None, *children;
-    unsigned count;
-    while (XQueryTree(info.display, window, &root, &above, &children, &count)) {
-        if (children) XFree(children);
-        if (above == root || !above) break;
-        window = above;
-    }
-    return window;
-}
-
 void fill_screen(OGL_INFO &info)
 {
     if (before_full_screen.width) return;
     before_full_screen = {5, 5, info.width, info.height, info.buffer_mode & double_buffered};
     XWindowAttributes window = {}, frame;
     if (XGetWindowAttributes(info.display, info.parent, &window) &&
-        XGetWindowAttributes(info.display, frame_of(info), &frame)) {
+        XGetWindowAttributes(info.display, zl::frame_of(info.display, info.parent), &frame)) {
         before_full_screen.x = frame.x;
         before_full_screen.y = frame.y;
     } else {
@@ -213,7 +191,7 @@ int g_ogl_clear(void)
     if (!current_info_ogl) return 0;
     flush_draw();
     OGL_INFO &info = *current_info_ogl;
-    answer_window_manager(info);
+    zl::answer_closing(info.display, info.parent);
     follow_window_size(info);
     renew_colors();
     renew_surface();
@@ -232,7 +210,7 @@ void zl::ogl::finish_frame()
     OGL_INFO &info = *current_info_ogl;
     if (recording.in_stereo) draw_right_eye(info);
     show(info);
-    answer_window_manager(info);
+    zl::answer_closing(info.display, info.parent);
     if (current_dev_ogl->frame_hook) current_dev_ogl->frame_hook();
 }
 
@@ -241,7 +219,7 @@ int g_ogl_update(void)
     if (!current_info_ogl) return 0;
     flush_draw();
     glXWaitGL();
-    answer_window_manager(*current_info_ogl);
+    zl::answer_closing(current_info_ogl->display, current_info_ogl->parent);
     return 0;
 }
 

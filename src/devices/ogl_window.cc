@@ -173,26 +173,6 @@ bool create_contexts(OGL_INFO &info)
 
 // ---- windows
 
-struct Place {
-    int x, y, side, gravity;
-};
-
-// Where the user wants the window. It is square.
-Place choose_place(const OGL_INFO &info, const char *name, XSizeHints &hints)
-{
-    const char *wish = XGetDefault(info.display, name, "geometry");
-    if (!wish) printf("You may specify in resource database\n '%s.geometry: <wxh+x+y>'\n", name);
-    std::string standard = zl::format("%dx%d+5+5", 50, 100);
-    Place place;
-    int width, height;
-    int given = XWMGeometry(info.display, info.screen, wish, standard.c_str(), border_width, &hints,
-                            &place.x, &place.y, &width, &height, &place.gravity);
-    if (given & (XValue | YValue)) hints.flags |= USPosition;
-    if (given & (WidthValue | HeightValue)) hints.flags |= USSize;
-    place.side = std::max(width, height);
-    return place;
-}
-
 XSizeHints *new_size_hints()
 {
     XSizeHints *hints = XAllocSizeHints();
@@ -200,15 +180,16 @@ XSizeHints *new_size_hints()
     return hints;
 }
 
-Window create_window(const OGL_INFO &info, Window parent, int mode, const Place &place, int border)
+Window create_window(const OGL_INFO &info, Window parent, int mode, const zl::WindowPlace &place,
+                     int gravity, int border)
 {
     XSetWindowAttributes attributes = {};
     attributes.event_mask = info.event_mask;
     attributes.colormap = info.colormaps[mode];
-    attributes.win_gravity = place.gravity;
+    attributes.win_gravity = gravity;
     attributes.backing_store = WhenMapped; // what was covered comes back without a new frame
     const XVisualInfo *visual = info.visuals[mode];
-    return XCreateWindow(info.display, parent, place.x, place.y, place.side, place.side, border,
+    return XCreateWindow(info.display, parent, place.x, place.y, place.width, place.height, border,
                          visual->depth, InputOutput, visual->visual,
                          CWBackPixel | CWBorderPixel | CWEventMask | CWColormap | CWWinGravity |
                              CWBackingStore,
@@ -227,11 +208,14 @@ bool create_parent(OGL_INFO &info, const char *name)
     hints->width_inc = hints->height_inc = 1;
     hints->min_aspect = hints->max_aspect = {1, 1};
     zl::ResourceName resource(name, 39, "ZolpaOutput");
-    Place place = choose_place(info, resource.name.c_str(), *hints);
+    zl::WindowPlace wish;
+    int gravity = zl::choose_place(info.display, info.screen, resource, "50x100+5+5", border_width,
+                                   *hints, wish);
+    int side = std::max(wish.width, wish.height); // it is square
 
     zl::XErrorTrap trap(info.display);
     info.parent = create_window(info, RootWindow(info.display, info.screen), info.buffer_mode,
-                                place, border_width);
+                                {wish.x, wish.y, side, side}, gravity, border_width);
     if (trap.caught()) info.parent = None;
     if (info.parent) {
         zl::introduce_window(info.display, info.parent, resource, hints);
@@ -253,8 +237,8 @@ bool create_children(OGL_INFO &info)
     zl::XErrorTrap trap(info.display);
     for (int mode = 0; mode < number_of_buffer_modes; mode++) {
         if (!info.contexts[mode]) continue;
-        info.children[mode] =
-            create_window(info, info.parent, mode, {0, 0, info.width, NorthWestGravity}, 0);
+        info.children[mode] = create_window(info, info.parent, mode, {0, 0, info.width, info.width},
+                                            NorthWestGravity, 0);
         windows.push_back(info.children[mode]);
     }
     resize_children(info, info.width, info.height);

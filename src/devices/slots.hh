@@ -19,4 +19,14 @@ template <class Operation> bool is_filled(const GRAPHICDEVICE *dev, Operation op
     return reinterpret_cast<ZL_CODE>(operation) != reinterpret_cast<ZL_CODE>(dev->noop);
 }
 
+// After the connection to its display broke, a device does nothing any more. The operation that
+// noticed it still runs to its end.
+inline void silence(GRAPHICDEVICE *dev)
+{
+    auto *first = reinterpret_cast<ZL_CODE *>(&dev->update);
+    auto *last = reinterpret_cast<ZL_CODE *>(&dev->user_break);
+    for (auto *operation = first; operation <= last; operation++)
+        if (*operation) *operation = reinterpret_cast<ZL_CODE>(graphicdevice_dummy);
+}
+
 } // namespace zl

@@ -119,11 +119,94 @@ bool zl::await_window_event(Display *display, Window window, long mask, int mill
     }
 }
 
+// ---- places of windows
+
+Window zl::frame_of(Display *display, Window window)
+{
+    Window root, above = None, *children;
+    unsigned count;
+    while (XQueryTree(display, window, &root, &above, &children, &count)) {
+        if (children) XFree(children);
+        if (above == root || !above) break;
+        window = above;
+    }
+    return window;
+}
+
+bool zl::get_place(Display *display, Window window, WindowPlace &place)
+{
+    XWindowAttributes inside, frame;
+    if (!XGetWindowAttributes(display, window, &inside) ||
+        !XGetWindowAttributes(display, frame_of(display, window), &frame))
+        return false;
+    place = {frame.x, frame.y, inside.width, inside.height};
+    return true;
+}
+
+zl::WindowPlace zl::put_window(Display *display, Window window, const WindowPlace &place)
+{
+    XEvent event;
+    while (XCheckWindowEvent(display, window, StructureNotifyMask, &event)) continue;
+    XMoveResizeWindow(display, window, place.x, place.y, place.width, place.height);
+    XRaiseWindow(display, window);
+    // Without a window manager all is done at once. A manager may take several steps.
+    WindowPlace now = place;
+    int patience = 1000;
+    while (get_place(display, window, now) && now != place &&
+           await_window_event(display, window, StructureNotifyMask, patience))
+        patience = 200;
+    return now;
+}
+
+bool zl::get_window_origin(Display *display, Window window, int origin[2])
+{
+    XWindowAttributes inside;
+    Window child;
+    if (!XGetWindowAttributes(display, window, &inside)) return false;
+    XTranslateCoordinates(display, window, inside.root, 0, 0, &origin[0], &origin[1], &child);
+    origin[1] = HeightOfScreen(inside.screen) - inside.height - origin[1];
+    return true;
+}
+
+bool zl::set_window_origin(Display *display, Window window, const int origin[2])
+{
+    XWindowAttributes inside;
+    if (!XGetWindowAttributes(display, window, &inside)) return false;
+    int top = HeightOfScreen(inside.screen) - inside.height - origin[1];
+    XMoveWindow(display, window, origin[0] - inside.border_width, top - inside.border_width);
+    return true;
+}
+
+void zl::answer_closing(Display *display, Window window)
+{
+    XEvent event;
+    bool close = false;
+    while (XCheckTypedWindowEvent(display, window, ClientMessage, &event)) close = true;
+    XWindowAttributes inside;
+    if (close && XGetWindowAttributes(display, window, &inside))
+        XIconifyWindow(display, window, XScreenNumberOfScreen(inside.screen));
+}
+
+// ---- what the window manager is told
+
 zl::ResourceName::ResourceName(const char *device, size_t max_length, const char *other)
     : name(*device && strlen(device) <= max_length ? device : other), isa(name)
 {
     name[0] = char(tolower((unsigned char)name[0]));
     isa[0] = char(toupper((unsigned char)isa[0]));
+}
+
+int zl::choose_place(Display *display, int screen, const ResourceName &resource,
+                     const char *standard, int border_width, XSizeHints &hints, WindowPlace &place)
+{
+    const char *name = resource.name.c_str(), *wish = XGetDefault(display, name, "geometry");
+    if (!wish) printf("You may specify in resource database\n '%s.geometry: <wxh+x+y>'\n", name);
+    int gravity;
+    int given = XWMGeometry(display, screen, wish, standard, border_width, &hints, &place.x,
+                            &place.y, &place.width, &place.height, &gravity);
+    if (given & (XValue | YValue)) hints.flags |= USPosition;
+    if (given & (WidthValue | HeightValue)) hints.flags |= USSize;
+    return gravity;
 }
 
 void zl::introduce_window(Display *display, Window window, const ResourceName &resource,

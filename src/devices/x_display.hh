@@ -38,12 +38,41 @@ private:
 bool await_window_event(Display *display, Window window, long mask, int milliseconds = 1000,
                         XEvent *event = nullptr);
 
+// A place on the screen: the upper left corner of a window with its border, or of what the window
+// manager has put around it, and the size inside.
+struct WindowPlace {
+    int x, y, width, height;
+    bool operator==(const WindowPlace &) const = default;
+};
+
+// Answers false when the window is gone.
+bool get_place(Display *display, Window window, WindowPlace &place);
+// Moves, resizes and raises a window, and waits for it. Answers where it is then, since window
+// managers need not comply.
+WindowPlace put_window(Display *display, Window window, const WindowPlace &place);
+
+// The lower left corner of the drawing area, counted from that of the screen. Answers false when
+// the window is gone.
+bool get_window_origin(Display *display, Window window, int origin[2]);
+bool set_window_origin(Display *display, Window window, const int origin[2]);
+
+// What the window manager has put around a window; without one the window itself.
+Window frame_of(Display *display, Window window);
+
+// The window manager asks to close a window of a client that goes on drawing: it becomes an icon.
+void answer_closing(Display *display, Window window);
+
 // The names of a window in the resource database: the device "ZolpaOutput" has the resource name
 // "zolpaOutput" and the class "ZolpaOutput". Devices with a name that is too long get another one.
 struct ResourceName {
     ResourceName(const char *device, size_t max_length, const char *other);
     std::string name, isa;
 };
+
+// Where the user wants a window: from the resource "geometry", with a standard one for what it
+// leaves open. Notes in the hints what the user chose. The result is the gravity.
+int choose_place(Display *display, int screen, const ResourceName &resource, const char *standard,
+                 int border_width, XSizeHints &hints, WindowPlace &place);
 
 // Tells the window manager the window's names and sizes.
 void introduce_window(Display *display, Window window, const ResourceName &resource,

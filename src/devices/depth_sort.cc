@@ -1,0 +1,4 @@
+// Drawing a recorded frame from back to front. Nothing is recorded yet: there is nothing to draw.
+#include "devices/depth_record.hh"
+
+void g_patch_depthsort(int, int) {}

@@ -1,0 +1,255 @@
+// The window of the X11 device, its back buffer, and the frame from clearing to showing.
+#include <X11/cursorfont.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <memory>
+
+#include "devices/depth_record.hh"
+#include "devices/x11.hh"
+#include "devices/x_display.hh"
+#include "kernel/class.hh"
+#include "kernel/text.hh"
+
+using namespace zl::x11;
+
+namespace
+{
+
+constexpr int border_width = 5;
+constexpr int min_side = 50;
+
+int largest_side(const X11_INFO &info)
+{
+    int screen = info.entry->screen;
+    return std::max(DisplayWidth(info.display, screen), DisplayHeight(info.display, screen));
+}
+
+using SizeHints = std::unique_ptr<XSizeHints, int (*)(void *)>;
+
+SizeHints new_size_hints()
+{
+    SizeHints hints(XAllocSizeHints(), XFree);
+    if (!hints) zl::error("cannot allocate structure for size hints");
+    return hints;
+}
+
+Window create_window(const X11_INFO &info, const zl::WindowPlace &place, int gravity)
+{
+    const VisListEntry &entry = *info.entry;
+    XSetWindowAttributes attributes = {};
+    attributes.background_pixel = entry.black_pixel;
+    attributes.border_pixel = entry.white_pixel;
+    attributes.win_gravity = gravity;
+    attributes.colormap = entry.colormap;
+    attributes.cursor = XCreateFontCursor(info.display, XC_arrow);
+    attributes.backing_store = WhenMapped; // what was covered comes back without a new frame
+    attributes.event_mask = KeyPressMask | ButtonPressMask | ButtonReleaseMask | ButtonMotionMask |
+                            ExposureMask | StructureNotifyMask;
+    zl::XErrorTrap trap(info.display);
+    Window window = XCreateWindow(info.display, RootWindow(info.display, entry.screen), place.x,
+                                  place.y, place.width, place.height, border_width, entry.depth,
+                                  InputOutput, entry.visual,
+                                  CWBackPixel | CWBorderPixel | CWWinGravity | CWColormap |
+                                      CWCursor | CWBackingStore | CWEventMask,
+                                  &attributes);
+    XFreeCursor(info.display, attributes.cursor);
+    return trap.caught() ? None : window;
+}
+
+// A square of half the screen's width, unless the user wants another one.
+bool create_window(X11_INFO &info, const char *device_name)
+{
+    SizeHints hints = new_size_hints();
+    if (!hints) return false;
+    hints->flags = PMinSize | PMaxSize | PResizeInc | PAspect | PBaseSize;
+    hints->min_width = hints->min_height = min_side;
+    hints->max_width = hints->max_height = largest_side(info);
+    hints->width_inc = hints->height_inc = 1;
+    hints->min_aspect = hints->max_aspect = {1, 1};
+    int screen = info.entry->screen, side = DisplayWidth(info.display, screen) / 2;
+    zl::ResourceName resource(device_name, 39, "ZolpaOutput");
+    zl::WindowPlace place;
+    int gravity =
+        zl::choose_place(info.display, screen, resource,
+                         zl::format("%dx%d+5+5", side, side).c_str(), border_width, *hints, place);
+    info.window = create_window(info, place, gravity);
+    if (!info.window) return zl::error("graphic_x11_new_instance : cannot create opaque window!");
+    zl::introduce_window(info.display, info.window, resource, hints.get());
+    return true;
+}
+
+void create_pens(X11_INFO &info)
+{
+    const VisListEntry &entry = *info.entry;
+    XGCValues values = {};
+    values.foreground = entry.white_pixel;
+    values.background = entry.black_pixel;
+    values.graphics_exposures = False; // nobody would read the events
+    for (GC *gc :
+         {&info.text_gc, &info.fill_gc, &info.line_gc, &info.point_gc, &info.background_gc})
+        *gc = XCreateGC(info.display, info.window,
+                        GCForeground | GCBackground | GCGraphicsExposures, &values);
+    XSetForeground(info.display, info.background_gc, entry.black_pixel);
+    // Where there are few colours patches are dithered. Elsewhere the stipple would only cost time.
+    if (entry.visual_class == StaticGray || entry.cube_size)
+        XSetFillStyle(info.display, info.fill_gc, FillOpaqueStippled);
+}
+
+} // namespace
+
+bool zl::x11::open_window(X11_INFO &info, const char *name)
+{
+    info.entry = g_vislist_entry(getenv(g_output_envar));
+    if (!info.entry) return zl::error("cannot get visual list entry");
+    info.display = info.entry->display;
+    zl::guard_display(info.display);
+    int visual_class = info.entry->visual_class;
+    if ((visual_class == PseudoColor || visual_class == GrayScale) && !info.entry->cube_size &&
+        !g_create_col_cube(info.entry))
+        return zl::error("cannot create color cube");
+    if (!create_window(info, name)) return false;
+    create_pens(info);
+    info.wants_double_buffer = true;
+    XMapWindow(info.display, info.window);
+    zl::await_window_event(info.display, info.window, ExposureMask);
+    XWindowAttributes window;
+    if (!XGetWindowAttributes(info.display, info.window, &window)) return false;
+    set_window_size(info, window.width, window.height);
+    return true;
+}
+
+void zl::x11::close_window(X11_INFO &info)
+{
+    if (!info.display || info.lost) return;
+    if (info.back_buffer) XFreePixmap(info.display, info.back_buffer);
+    for (GC gc : {info.text_gc, info.fill_gc, info.line_gc, info.point_gc, info.background_gc})
+        if (gc) XFreeGC(info.display, gc);
+    if (info.window) XDestroyWindow(info.display, info.window);
+    XFlush(info.display);
+}
+
+// ---- the back buffer
+
+void zl::x11::choose_drawable(X11_INFO &info)
+{
+    info.drawable = info.wants_double_buffer && info.back_buffer ? info.back_buffer : info.window;
+}
+
+void g_x11_resize_back_buffer(int width, int height)
+{
+    X11_INFO &info = *current_info_x11;
+    if (info.back_buffer) XFreePixmap(info.display, info.back_buffer);
+    zl::XErrorTrap trap(info.display);
+    info.back_buffer = XCreatePixmap(info.display, info.window, width, height, info.entry->depth);
+    if (trap.caught()) {
+        fprintf(stderr, "Double-Buffer not possible in this size !\n");
+        info.back_buffer = None;
+    }
+    choose_drawable(info);
+}
+
+void zl::x11::set_window_size(X11_INFO &info, int width, int height)
+{
+    if (info.width == width && info.height == height) return;
+    info.width = width;
+    info.height = height;
+    g_x11_resize_back_buffer(width, height);
+    XFillRectangle(info.display, info.drawable, info.background_gc, 0, 0, width, height);
+}
+
+void zl::x11::set_aspect_hint(const X11_INFO &info, int width, int height)
+{
+    SizeHints hints = new_size_hints();
+    if (!hints) return;
+    hints->flags = PAspect;
+    hints->min_aspect = hints->max_aspect = {width, height};
+    XSetWMNormalHints(info.display, info.window, hints.get());
+}
+
+// ---- frames
+
+int g_x11_update(void)
+{
+    if (current_info_x11) g_patch_depthsort(DEPTH_SORT_SHADED, 0);
+    return 0;
+}
+
+int g_x11_clear(void)
+{
+    if (!current_info_x11) return 0;
+    X11_INFO &info = *current_info_x11;
+    zl::answer_closing(info.display, info.window);
+    // The new frame follows these events.
+    XEvent event;
+    while (XCheckWindowEvent(info.display, info.window, ExposureMask | StructureNotifyMask, &event))
+        continue;
+    XWindowAttributes window;
+    if (XGetWindowAttributes(info.display, info.window, &window))
+        set_window_size(info, window.width, window.height);
+    if (info.drawable == info.window)
+        XClearWindow(info.display, info.window);
+    else
+        XFillRectangle(info.display, info.drawable, info.background_gc, 0, 0, info.width,
+                       info.height);
+    return 0;
+}
+
+void zl::x11::finish_frame(X11_INFO &info)
+{
+    g_x11_update();
+    if (info.drawable != info.window)
+        XCopyArea(info.display, info.drawable, info.window, info.background_gc, 0, 0, info.width,
+                  info.height, 0, 0);
+    XFlush(info.display);
+    zl::answer_closing(info.display, info.window);
+    GRAPHICDEVICE *dev = standard_graphic_device;
+    if (dev && dev->frame_hook) dev->frame_hook();
+}
+
+// ---- full screen
+
+namespace
+{
+
+void fill_screen(X11_INFO &info)
+{
+    auto &old = info.before_full_screen;
+    zl::WindowPlace place = {};
+    XWindowAttributes window = {};
+    if (!zl::get_place(info.display, info.window, place) ||
+        !XGetWindowAttributes(info.display, info.window, &window)) {
+        printf("g_x11_set_full_screen : Cannot get window geometry\n");
+        return;
+    }
+    old = {place.x, place.y, place.width, place.height};
+    set_aspect_hint(info, 1, 1);
+    // A square that overhangs the shorter sides of the screen. Its border lies outside too.
+    int side = largest_side(info);
+    int screen = info.entry->screen;
+    place = {(DisplayWidth(info.display, screen) - side) / 2 - window.border_width,
+             (DisplayHeight(info.display, screen) - side) / 2 - window.border_width, side, side};
+    zl::put_window(info.display, info.window, place);
+}
+
+void leave_full_screen(X11_INFO &info)
+{
+    auto &old = info.before_full_screen;
+    set_aspect_hint(info, old.width, old.height);
+    zl::put_window(info.display, info.window, {old.x, old.y, old.width, old.height});
+    old = {};
+}
+
+} // namespace
+
+int g_x11_set_full_screen(int on)
+{
+    if (!current_info_x11) return 0;
+    X11_INFO &info = *current_info_x11;
+    bool is_on = info.before_full_screen.width != 0;
+    if (on == 1 && is_on) return zl::error("g_x11_set_full_screen(ON): is already ON !");
+    if (on != 1 && !is_on) return zl::error("g_x11_set_full_screen(OFF): is already OFF");
+    (on == 1 ? fill_screen : leave_full_screen)(info);
+    return g_x11_clear();
+}
