@@ -247,6 +247,8 @@ struct GRAPHICDEVICE {
 };
 
 ZL_DECLARE_CLASS(GraphicDevice)
+ZL_DECLARE_CLASS(GraphicOgl) /* draws through OpenGL */
+ZL_DECLARE_CLASS(GraphicX11) /* draws with plain X requests */
 
 /* What fills every operation that a device does not implement. Answers 0. */
 int graphicdevice_dummy(void);
@@ -261,8 +263,9 @@ void graphicdevice_define_stddev(GRAPHICDEVICE *dev, void (*unset)(GRAPHICDEVICE
 /* The standard device without sending a message; NULL when there is none. */
 GRAPHICDEVICE *g_graphicdevice_internal_get_current(void);
 
-/* Writes or reads the drawing state of the standard device, as status files hold it. Reading changes
- * the device only when all is read. Answers 1, or 0 on failure, as the filters of its parts do. */
+/* Writes or reads the drawing state of the standard device, as status files hold it. Reading
+ * changes the device only when all is read. Answers 1, or 0 on failure, as the filters of its parts
+ * do. */
 int g_xdr_graphicdevice(XDR *xdrs, GRAPHICDEVICE *dev);
 int g_xdr_depthcue_type(XDR *xdrs, DEPTHCUE_TYPE *depth_cue);
 int g_xdr_suprop_dev(XDR *xdrs, SUPROP_DEV *surface);

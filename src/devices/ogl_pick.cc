@@ -5,8 +5,6 @@
 
 using namespace zl;
 
-extern "C" CLASS GraphicOgl_record;
-
 extern "C" void *graphicogl_get_pick_pos(double *x, double *y, int *code)
 {
     Self<GRAPHICDEVICE> self(on_instance);

@@ -11,8 +11,6 @@
 using namespace zl;
 using namespace zl::ogl;
 
-extern "C" CLASS GraphicOgl_record;
-
 namespace
 {
 

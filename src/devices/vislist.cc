@@ -95,19 +95,29 @@ void make_stipples(VisListEntry &entry)
     }
 }
 
+unsigned long grey_pixel(const VisListEntry &entry, unsigned short level)
+{
+    XColor color = {0, level, level, level, 0, 0};
+    XAllocColor(entry.display, entry.colormap, &color);
+    return color.pixel;
+}
+
 void fill(VisListEntry &entry, const XVisualInfo &info)
 {
     entry.visual = info.visual;
     entry.screen = info.screen;
     entry.depth = info.depth;
     entry.visual_class = info.c_class;
-    entry.white_pixel = WhitePixel(entry.display, info.screen);
-    entry.black_pixel = BlackPixel(entry.display, info.screen);
-    if (info.visual == DefaultVisual(entry.display, info.screen))
+    if (info.visual == DefaultVisual(entry.display, info.screen)) {
+        entry.white_pixel = WhitePixel(entry.display, info.screen);
+        entry.black_pixel = BlackPixel(entry.display, info.screen);
         entry.colormap = DefaultColormap(entry.display, info.screen);
-    else
+    } else { // where the screen's white may be another colour
         entry.colormap = XCreateColormap(entry.display, RootWindow(entry.display, info.screen),
                                          info.visual, AllocNone);
+        entry.white_pixel = grey_pixel(entry, 0xffff);
+        entry.black_pixel = grey_pixel(entry, 0);
+    }
     make_stipples(entry);
 }
 

@@ -77,8 +77,22 @@ unsigned long black_or_white(const VisListEntry &entry, const VEC3 color)
     return *std::max_element(color, color + 3) >= 0.1 ? entry.white_pixel : entry.black_pixel;
 }
 
-unsigned long asked_pixel(const VisListEntry &entry, const VEC3 color)
+// A visual whose channels have colour maps of their own runs out of cells, unless it is asked for
+// no more levels than it has.
+double possible_level(unsigned long mask, double part)
 {
+    double highest = double(mask >> std::countr_zero(mask));
+    return std::round(part * highest) / highest;
+}
+
+unsigned long asked_pixel(const VisListEntry &entry, VEC3 color)
+{
+    const Visual &visual = *entry.visual;
+    if (entry.visual_class == DirectColor) {
+        color[0] = possible_level(visual.red_mask, color[0]);
+        color[1] = possible_level(visual.green_mask, color[1]);
+        color[2] = possible_level(visual.blue_mask, color[2]);
+    }
     XColor wanted = {0, level_of(color[0]), level_of(color[1]), level_of(color[2]), 0, 0};
     if (!wanted.red && !wanted.green && !wanted.blue) return entry.black_pixel;
     uint32_t hash = wanted.red ^ uint32_t(wanted.green) << 9 ^ uint32_t(wanted.blue) << 16;
@@ -225,7 +239,9 @@ unsigned long g_x11_pixel(VEC3 color)
     const VisListEntry &entry = *current_info_x11->entry;
     if (entry.visual_class == TrueColor) return true_pixel(*entry.visual, color);
     if (has_cube(entry)) return cube_pixel(entry, color);
-    return entry.depth > 1 ? asked_pixel(entry, color) : black_or_white(entry, color);
+    if (entry.depth == 1) return black_or_white(entry, color);
+    Vec3 copy = color;
+    return asked_pixel(entry, copy);
 }
 
 unsigned long zl::x11::pixel_of(const Vec3 &color)

@@ -1,6 +1,7 @@
 // Reading back the picture of the X11 device.
 #include <X11/Xutil.h>
 
+#include <array>
 #include <bit>
 #include <cstdio>
 #include <memory>
@@ -12,8 +13,6 @@
 
 using namespace zl;
 
-extern "C" CLASS GraphicX11_record;
-
 namespace
 {
 
@@ -21,38 +20,44 @@ struct Color {
     unsigned char channels[4]; // red, green, blue, alpha
 };
 
-// What the pixels of the window look like.
+unsigned char high_byte(unsigned short level)
+{
+    return level >> 8;
+}
+
+// What the pixels of the window look like. Either they are indices of the colour map, or each of
+// their channels is.
 class Decoder
 {
 public:
-    explicit Decoder(const VisListEntry &entry)
-        : masks{entry.visual->red_mask, entry.visual->green_mask, entry.visual->blue_mask}
+    explicit Decoder(const VisListEntry &entry) : map(entry.visual->map_entries)
     {
-        if (entry.visual_class == TrueColor || entry.visual_class == DirectColor) return;
-        std::vector<XColor> cells(entry.visual->map_entries);
-        for (size_t i = 0; i < cells.size(); i++) cells[i].pixel = i;
-        XQueryColors(entry.display, entry.colormap, cells.data(), int(cells.size()));
-        for (const XColor &cell : cells)
-            map.push_back(
-                {{high_byte(cell.red), high_byte(cell.green), high_byte(cell.blue), 255}});
+        int kind = entry.visual_class;
+        const Visual &visual = *entry.visual;
+        if (kind == TrueColor || kind == DirectColor)
+            masks = {visual.red_mask, visual.green_mask, visual.blue_mask};
+        for (size_t i = 0; i < map.size(); i++) {
+            map[i].pixel = masks[0] ? 0 : i;
+            for (unsigned long mask : masks) map[i].pixel |= i << std::countr_zero(mask) & mask;
+        }
+        XQueryColors(entry.display, entry.colormap, map.data(), int(map.size()));
     }
     Color operator()(unsigned long pixel) const
     {
-        if (!map.empty()) return pixel < map.size() ? map[pixel] : map[0];
-        return {{channel(pixel, 0), channel(pixel, 1), channel(pixel, 2), 255}};
+        return {{high_byte(cell(pixel, 0).red), high_byte(cell(pixel, 1).green),
+                 high_byte(cell(pixel, 2).blue), 255}};
     }
 
 private:
-    static unsigned char high_byte(unsigned short level) { return level >> 8; }
-    unsigned char channel(unsigned long pixel, int i) const
+    const XColor &cell(unsigned long pixel, int channel) const
     {
-        int shift = std::countr_zero(masks[i]);
-        return static_cast<unsigned char>(((pixel & masks[i]) >> shift) * 255 /
-                                          (masks[i] >> shift));
+        unsigned long mask = masks[channel];
+        size_t index = mask ? (pixel & mask) >> std::countr_zero(mask) : pixel;
+        return map[index < map.size() ? index : 0];
     }
 
-    unsigned long masks[3];
-    std::vector<Color> map; // empty where pixels are made of their channels
+    std::array<unsigned long, 3> masks = {};
+    std::vector<XColor> map;
 };
 
 // The client draws again when the window is not where it was put.

@@ -1,14 +1,17 @@
-// The window of the OpenGL device: what users, window managers and servers do to it, the client and
-// its device survive.
+// The windows of the OpenGL and the X11 device: what users, window managers and servers do to them,
+// the client and its device survive.
 #include <gtest/gtest.h>
 
 #include <X11/Xlib.h>
+#include <array>
 #include <chrono>
 #include <cstdlib>
 #include <string>
+#include <vector>
 
 #include "devices/ogl.hh"
 #include "kernel/class.hh"
+#include "zolpa/readdisplay.h"
 
 using namespace zl;
 
@@ -17,9 +20,13 @@ namespace
 
 GRAPHICDEVICE *dev;
 
-const OGL_INFO &info()
+Window window()
 {
-    return *static_cast<OGL_INFO *>(dev->dev_info);
+    Display *display;
+    int screen;
+    Window window, drawing;
+    send(dev, "get-window", &display, &screen, &window, &drawing);
+    return window;
 }
 
 void draw_frame(const VEC3 background)
@@ -41,26 +48,44 @@ unsigned long on_screen(int x, int y)
     return pixel;
 }
 
-class OglWindow : public testing::Test
+constexpr int side = 200;
+
+// The tests run once for each device.
+class GraphicWindow : public testing::TestWithParam<CLASS *>
 {
 protected:
+    CLASS *isa = GetParam();
+
     void SetUp() override
     {
-        dev = send(GraphicDevice, "get-stddev");
-        ASSERT_NE(dev, nullptr);
-        int size[2] = {200, 200};
+        open();
+        int size[2] = {side, side};
         dev->attribute(G_MODE_SET, G_RESOLUTION, size);
     }
+    void TearDown() override { close(); }
+    void open()
+    {
+        dev = send(isa, "new-instance", "ZolpaOutput");
+        ASSERT_NE(dev, nullptr);
+        send(dev, "set-stddev");
+    }
+    void close()
+    {
+        graphicdevice_define_stddev(nullptr, nullptr);
+        send(dev, "delete");
+    }
 };
+INSTANTIATE_TEST_SUITE_P(Of, GraphicWindow, testing::Values(&GraphicOgl_record, &GraphicX11_record),
+                         [](const auto &device) { return std::string(device.param->name); });
 
 const VEC3 red = {1, 0, 0}, green = {0, 1, 0};
 
 } // namespace
 
-TEST_F(OglWindow, FollowsWhoeverResizesAndMovesIt)
+TEST_P(GraphicWindow, FollowsWhoeverResizesAndMovesIt)
 {
     Display *other = XOpenDisplay(nullptr);
-    XMoveResizeWindow(other, info().parent, 50, 60, 320, 160);
+    XMoveResizeWindow(other, window(), 50, 60, 320, 160);
     XSync(other, False);
     XCloseDisplay(other);
     draw_frame(red);
@@ -81,7 +106,7 @@ TEST_F(OglWindow, FollowsWhoeverResizesAndMovesIt)
     EXPECT_EQ(on_screen(55, 65), 0x00ff00u);
 }
 
-TEST_F(OglWindow, FillsTheScreenWithoutAWindowManager)
+TEST_P(GraphicWindow, FillsTheScreenWithoutAWindowManager)
 {
     auto start = std::chrono::steady_clock::now();
     draw_frame(red);
@@ -92,11 +117,11 @@ TEST_F(OglWindow, FillsTheScreenWithoutAWindowManager)
     dev->set_full_screen(0);
     draw_frame(red);
     EXPECT_EQ(on_screen(1279, 1023), 0u);
-    EXPECT_EQ(info().width, 200);
+    EXPECT_EQ(side, 200);
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(3));
 }
 
-TEST_F(OglWindow, ChangesItsBufferModeWithThePicture)
+TEST_P(GraphicWindow, ChangesItsBufferModeWithThePicture)
 {
     int off = 0, on = 1, state = 1, width = 5;
     dev->attribute(G_MODE_SET, G_LINE_WIDTH, &width);
@@ -106,14 +131,15 @@ TEST_F(OglWindow, ChangesItsBufferModeWithThePicture)
     EXPECT_EQ(state, 0);
     EXPECT_EQ(width, 5);
     draw_frame(green);
-    EXPECT_EQ(on_screen(info().width, info().width), 0x00ff00u);
+    EXPECT_EQ(on_screen(side, side), 0x00ff00u);
     dev->attribute(G_MODE_SET, G_DOUBLEBUFFER, &on);
     draw_frame(red);
-    EXPECT_EQ(on_screen(info().width, info().width), 0xff0000u);
+    EXPECT_EQ(on_screen(side, side), 0xff0000u);
 }
 
-TEST_F(OglWindow, ALongDrawingIsInterruptedWithTheMiddleButton)
+TEST_P(GraphicWindow, ALongDrawingIsInterruptedWithTheMiddleButton)
 {
+    if (isa == GraphicX11) GTEST_SKIP() << "it cannot be interrupted";
     EXPECT_EQ(dev->user_break(), 1) << "not in abort mode";
     send(dev, "set-abort-mode", 1);
     EXPECT_EQ(dev->user_break(), 0);
@@ -123,7 +149,7 @@ TEST_F(OglWindow, ALongDrawingIsInterruptedWithTheMiddleButton)
     send(dev, "set-abort-mode", 0);
 }
 
-TEST_F(OglWindow, TwoDevicesDrawInTurns)
+TEST_P(GraphicWindow, TwoDevicesDrawInTurns)
 {
     GRAPHICDEVICE *first = dev, *second = send(first->isa, "new-instance", "second");
     ASSERT_NE(second, nullptr);
@@ -142,19 +168,19 @@ TEST_F(OglWindow, TwoDevicesDrawInTurns)
     EXPECT_EQ(on_screen(100, 100), 0x00ff00u);
 }
 
-TEST_F(OglWindow, TheWindowManagerClosesItWithoutHurtingTheClient)
+TEST_P(GraphicWindow, TheWindowManagerClosesItWithoutHurtingTheClient)
 {
     Atom *protocols;
     int count;
     Display *other = XOpenDisplay(nullptr);
-    ASSERT_TRUE(XGetWMProtocols(other, info().parent, &protocols, &count));
+    ASSERT_TRUE(XGetWMProtocols(other, window(), &protocols, &count));
     XEvent event = {};
     event.xclient.type = ClientMessage;
-    event.xclient.window = info().parent;
+    event.xclient.window = window();
     event.xclient.message_type = XInternAtom(other, "WM_PROTOCOLS", False);
     event.xclient.format = 32;
     event.xclient.data.l[0] = long(protocols[0]);
-    XSendEvent(other, info().parent, False, NoEventMask, &event);
+    XSendEvent(other, window(), False, NoEventMask, &event);
     XSync(other, False);
     XFree(protocols);
     XCloseDisplay(other);
@@ -162,11 +188,10 @@ TEST_F(OglWindow, TheWindowManagerClosesItWithoutHurtingTheClient)
     EXPECT_EQ(on_screen(100, 100), 0x00ff00u) << "there is no window manager to make it an icon";
 }
 
-// The last test, since it leaves a broken device behind.
-TEST_F(OglWindow, ALostConnectionSilencesTheDeviceAndAnotherOneCanBeMade)
+TEST_P(GraphicWindow, ALostConnectionSilencesTheDeviceAndAnotherOneCanBeMade)
 {
     Display *other = XOpenDisplay(nullptr);
-    XKillClient(other, info().parent);
+    XKillClient(other, window());
     XSync(other, False);
     XCloseDisplay(other);
     testing::internal::CaptureStderr();
@@ -174,19 +199,78 @@ TEST_F(OglWindow, ALostConnectionSilencesTheDeviceAndAnotherOneCanBeMade)
     EXPECT_NE(testing::internal::GetCapturedStderr().find("is lost"), std::string::npos);
     EXPECT_EQ(dev->begin_list(0), 0);
     send(dev, "set-stddev");
-    send(dev, "delete");
-    send(dev, "delete");
-    dev = send(GraphicDevice, "get-stddev");
-    ASSERT_NE(dev, nullptr);
+    close();
+    open();
     draw_frame(green);
     EXPECT_EQ(on_screen(50, 50), 0x00ff00u);
 }
 
-TEST(OglDevice, NoDisplayIsAFailureNotTheEnd)
+TEST_P(GraphicWindow, IsReadBackPieceByPieceAndPutBack)
+{
+    auto start = std::chrono::steady_clock::now();
+    int place[2] = {300, 400}, now[2], size[2];
+    dev->attribute(G_MODE_SET, G_ORIGIN, place);
+    READDISPLAY_INFO request = {};
+    auto ask = [&request](int command) {
+        request.command = command;
+        return dev->attribute(G_MODE_ASK, G_READDISPLAY, &request);
+    };
+    request.pixel_type = 2;
+    request.border = 8;
+    EXPECT_EQ(ask(READDISPLAY_QUERY), 1);
+    EXPECT_EQ(request.marker, READDISPLAY_MAGIC);
+    EXPECT_EQ(request.bytes_per_pixel, 4);
+    EXPECT_EQ(request.width, side);
+    EXPECT_EQ(request.max_tile_height, 1024 - 16);
+    request.tile_width = 1000;
+    request.tile_height = 300;
+    EXPECT_EQ(ask(READDISPLAY_START), 1);
+
+    // A green picture with a red bar below.
+    VEC3 colour = {0, 1, 0};
+    dev->attribute(G_MODE_SET, G_BACKGROUND_COLOR, colour);
+    dev->clear();
+    int width = 120, none = 0;
+    dev->attribute(G_MODE_SET, G_LINE_WIDTH, &width);
+    dev->attribute(G_MODE_SET, G_ANTIALIAS, &none);
+    VEC3 line = {1, 0, 0}, left = {-1, -1, 0}, right = {1, -1, 0};
+    dev->attribute(G_MODE_SET, G_LINE_COLOR, line);
+    for (int i = 0; i < 3; i++) {
+        left[1] = right[1] = -1 + i * 0.05;
+        dev->move(left);
+        dev->draw(right);
+    }
+    dev->attribute(G_MODE_END_FRAME, G_DOUBLEBUFFER, nullptr);
+    std::vector<std::array<unsigned char, 4>> pixels(1000 * 300);
+    ASSERT_EQ(request.read(0, 0, 1000, 300, pixels.data(), &request), 1000 * 300);
+    using Pixel = std::array<unsigned char, 4>;
+    EXPECT_EQ(pixels[500], (Pixel{255, 0, 0, 255}));
+    EXPECT_EQ(pixels[299 * 1000], (Pixel{0, 255, 0, 255}));
+    EXPECT_EQ(request.read(990, 299, 10, 1, pixels.data(), &request), 10);
+    EXPECT_EQ(pixels[9], (Pixel{0, 255, 0, 255}));
+
+    EXPECT_EQ(ask(READDISPLAY_END), 1);
+    dev->attribute(G_MODE_GET, G_RESOLUTION, size);
+    dev->attribute(G_MODE_GET, G_ORIGIN, now);
+    EXPECT_EQ(size[0], side);
+    EXPECT_EQ(size[1], side);
+    EXPECT_EQ(now[0], place[0]);
+    EXPECT_EQ(now[1], place[1]);
+    EXPECT_EQ(ask(12), 0);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(3));
+}
+
+TEST_P(GraphicWindow, NoDisplayIsAFailureNotTheEnd)
 {
     setenv("ZolpaOutputX11DISPLAY", ":77", 1);
-    EXPECT_FALSE(send(dev->isa, "new-instance", "nowhere"));
+    EXPECT_FALSE(send(isa, "new-instance", "nowhere"));
     unsetenv("ZolpaOutputX11DISPLAY");
+    draw_frame(green);
+    EXPECT_EQ(on_screen(50, 50), 0x00ff00u);
+}
+
+TEST(OglExtensions, AreFoundByTheirWholeName)
+{
     EXPECT_TRUE(g_oglext_query_extension("GL_EXT_texture3D GL_EXT_texture", "GL_EXT_texture"));
     EXPECT_FALSE(g_oglext_query_extension("GL_EXT_texture3D", "GL_EXT_texture"));
 }
