@@ -1,0 +1,222 @@
+/* A prism, and a panel with one of each widget that shapes it. Every widget is bound to a variable of
+ * the program or sends a message, and what the prism is like is printed after every change. The
+ * script use_widgets plays the user. */
+#include <math.h>
+#include <stdio.h>
+#include <string.h>
+
+#include <zolpa.h>
+
+#ifndef M_PI
+#    define M_PI 3.14159265358979323846
+#endif
+
+/* What the widgets show and change. */
+static double length = 1.2;
+static int sides = 6;
+static double radius = 0.5;
+static double twist = 0;
+static char title[16] = "prism";
+static int striped = 1;
+static int ends = 2; /* bits: 1 the upper end is closed, 2 the lower one */
+static int material;
+static int stripes;
+static double tilt = 0.6;
+
+static const BUTTON_LABEL materials[] = {{0, "glass"}, {1, "wood"}, {2, "steel"}, {0, NULL}};
+static const BUTTON_LABEL paints[] = {{0, "white"}, {1, "red"}, {0, NULL}};
+static const VEC3 material_colours[] = {{0.4, 0.8, 0.8}, {0.7, 0.5, 0.2}, {0.5, 0.5, 0.6}};
+static const VEC3 paint_colours[] = {{0.9, 0.9, 0.9}, {0.9, 0.2, 0.1}};
+
+static LAYER *panel;
+
+/* ---- the prism: an object of a class of its own, which answers these messages */
+
+static void set_corner(int corner, double z, VEC3 point)
+{
+    double angle = 2 * M_PI * corner / sides + twist * z;
+    point[0] = radius * cos(angle);
+    point[1] = 0.5 * length * z;
+    point[2] = radius * sin(angle);
+}
+
+static void draw_side(GRAPHICDEVICE *dev, int side)
+{
+    VEC3 corners[4];
+    set_corner(side, -0.5, corners[0]);
+    set_corner(side, 0.5, corners[1]);
+    set_corner(side + 1, 0.5, corners[2]);
+    set_corner(side + 1, -0.5, corners[3]);
+    VEC3 normal = {cos(2 * M_PI * (side + 0.5) / sides), 0, sin(2 * M_PI * (side + 0.5) / sides)};
+    dev->begin_patch4();
+    dev->patch_color(striped && side % 2 ? paint_colours[stripes] : material_colours[material]);
+    dev->patch_normal(normal);
+    for (int i = 0; i < 4; i++) dev->patch_vertex(corners[i]);
+    dev->end_patch4();
+}
+
+static void draw_end(GRAPHICDEVICE *dev, double z)
+{
+    VEC3 normal = {0, z, 0}, corner;
+    dev->begin_patch();
+    dev->patch_color(material_colours[material]);
+    dev->patch_normal(normal);
+    for (int side = 0; side < sides; side++) {
+        set_corner(side, z, corner);
+        dev->patch_vertex(corner);
+    }
+    dev->end_patch();
+}
+
+static void *prism_display(void)
+{
+    double c = cos(tilt), s = sin(tilt);
+    MATRIX44 view = {{1, 0, 0, 0}, {0, c, -s, 0}, {0, s, c, 0}, {0, 0, 0, 1}};
+    void *self = start_method(2);
+    GRAPHICDEVICE *dev = ZOLPA(GraphicDevice, "get-stddev")();
+    dev->transform(G_MODE_SET, G_MATRIX_MODEL, view);
+    for (int side = 0; side < sides; side++) draw_side(dev, side);
+    if (ends & 1) draw_end(dev, 0.5);
+    if (ends & 2) draw_end(dev, -0.5);
+    end_method(self);
+    return self;
+}
+
+/* Sent by the widgets after each change. */
+static void *prism_changed(void)
+{
+    void *self = start_method(2);
+    printf("%s: length %g, %d sides, radius %.2f, twist %g, ends %d, %s", title, length, sides,
+           radius, twist, ends, materials[material].label);
+    if (striped) printf(" with %s stripes", paints[stripes].label);
+    printf("\n");
+    fflush(stdout);
+    end_method(self);
+    return self;
+}
+
+/* Buttons with several labels send the value of the chosen one. NULL would refuse it. */
+static void *prism_set_material(int value)
+{
+    void *self = start_method(2);
+    material = value;
+    ZOLPA(self, "changed")();
+    end_method(self);
+    return self;
+}
+
+static void *prism_set_stripes(int value)
+{
+    void *self = start_method(2);
+    stripes = value;
+    ZOLPA(self, "changed")();
+    end_method(self);
+    return self;
+}
+
+/* Other buttons send themselves. */
+static void *prism_look(const BUTTON *from)
+{
+    void *self = start_method(2);
+    tilt = strcmp(from->name, "above") == 0 ? 0.6 : strcmp(from->name, "below") == 0 ? -0.6 : 0;
+    end_method(self);
+    return self;
+}
+
+/* Widgets must be told when the program itself changes their variables. */
+static void *prism_reset(void)
+{
+    void *self = start_method(2);
+    length = 1.2;
+    sides = 6;
+    radius = 0.5;
+    twist = 0;
+    ZOLPA(panel, "update")();
+    ZOLPA(self, "changed")();
+    end_method(self);
+    return self;
+}
+
+static INSTANCE *new_prism(void)
+{
+    CLASS *Prism = ZOLPA(TreeObject, "new-class")("Prism", (int)sizeof(INSTANCE));
+    ZOLPA(Prism, "add-method")("display", prism_display);
+    ZOLPA(Prism, "add-method")("changed", prism_changed);
+    ZOLPA(Prism, "add-method")("set-material", prism_set_material);
+    ZOLPA(Prism, "add-method")("set-stripes", prism_set_stripes);
+    ZOLPA(Prism, "add-method")("look", prism_look);
+    ZOLPA(Prism, "add-method")("reset", prism_reset);
+    return ZOLPA(Prism, "new-instance")("prism");
+}
+
+/* ---- the panel */
+
+/* Items go where there is room first: from the left to the right, line by line. */
+#define CELL(width) I_FillMode, mfNorthWest, I_Size, width, 1.0
+#define LINE_OF_ITS_OWN CELL(MENU_MAX_SIZE)
+
+static LAYER *new_panel(INSTANCE *prism)
+{
+    ITEM *upper = new_item(Checkbox, I_Name, "upper end", CELL(5.0),
+                           I_Instance, prism, I_Method, "changed", I_End);
+    ITEM *lower = new_item(Checkbox, I_Name, "lower end", CELL(5.0),
+                           I_Instance, prism, I_Method, "changed", I_End);
+    ITEM *above = new_item(Button, I_Name, "above", CELL(3.0),
+                           I_Instance, prism, I_Method, "look", I_End);
+    ITEM *front = new_item(Button, I_Name, "front", CELL(3.0),
+                           I_Instance, prism, I_Method, "look", I_End);
+    ITEM *below = new_item(Button, I_Name, "below", CELL(3.0),
+                           I_Instance, prism, I_Method, "look", I_End);
+
+    return new_item(
+        Layer, I_Name, "Prism", I_Size, 10.5, 12.25, I_Pos, 0.5, 17.0,
+
+        I_Item, new_item(StaticText, I_Text, "Title", CELL(4.0), I_End),
+        I_Item, new_item(Input, I_Name, "title", CELL(6.0),
+                         I_Var, title, dfString, (int)sizeof title,
+                         I_Instance, prism, I_Method, "changed", I_End),
+
+        I_Item, new_item(StaticText, I_Text, "Length", CELL(4.0), I_End),
+        I_Item, new_item(Input, I_Name, "length", CELL(6.0),
+                         I_Var, &length, dfDouble, 12, I_PrintFormat, "%g m", I_DefaultValue, 1.2,
+                         I_Instance, prism, I_Method, "changed", I_End),
+
+        I_Item, new_item(Ruler, I_Name, "sides", LINE_OF_ITS_OWN,
+                         I_Var, &sides, dfInt, I_MinMax, 3.0, 12.0, I_Scale, 12.0, I_Offset, 1.0,
+                         I_Instance, prism, I_Method, "changed", I_End),
+        I_Item, new_item(Slider, I_Name, "radius", LINE_OF_ITS_OWN,
+                         I_Var, &radius, dfDouble, I_MinMax, 0.1, 0.9,
+                         I_Instance, prism, I_Method, "changed", I_End),
+        I_Item, new_item(Ruler, I_Name, "twist", LINE_OF_ITS_OWN,
+                         I_Var, &twist, dfDouble, I_StepSize, 0.25,
+                         I_Instance, prism, I_Method, "changed", I_End),
+
+        I_Item, new_item(Line, I_Name, "line", LINE_OF_ITS_OWN, I_Type, LINE_ELEVATED, I_End),
+
+        I_Item, new_item(Checkbox, I_Name, "striped", LINE_OF_ITS_OWN, I_Var, &striped,
+                         I_Instance, prism, I_Method, "changed", I_End),
+        I_Item, new_item(CheckField, I_Name, "ends", LINE_OF_ITS_OWN,
+                         I_Var, &ends, I_MaskMode, CHECK_INDEPENDENT,
+                         I_NewBox, 1, upper, I_NewBox, 2, lower, I_End),
+
+        I_Item, new_item(Cycle_Button, I_Name, "material", CELL(5.0), I_LabelList, materials,
+                         I_Instance, prism, I_Method, "set-material", I_End),
+        I_Item, new_item(ComboButton, I_Name, "stripes", CELL(5.0), I_LabelList, paints,
+                         I_Instance, prism, I_Method, "set-stripes", I_End),
+        I_Item, new_item(Radio, I_Name, "view", LINE_OF_ITS_OWN, I_Redraw, 1,
+                         I_Item, above, I_Item, front, I_Item, below, I_End),
+        I_Item, new_item(Button, I_Name, "reset", LINE_OF_ITS_OWN,
+                         I_Instance, prism, I_Method, "reset", I_End),
+        I_End);
+}
+
+int main(void)
+{
+    MANAGER *manager = ZOLPA(Manager, "get-stdmgr")();
+    if (!manager) return 1;
+    INSTANCE *prism = new_prism();
+    panel = new_panel(prism);
+    ZOLPA(manager, "add-layer")(panel);
+    ZOLPA(manager, "handle")(prism); /* until the user presses "exit" */
+    return 0;
+}
