@@ -3,6 +3,7 @@
 
 #include <cstdarg>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 
 std::string zl::format(const char *pattern, ...)
@@ -41,13 +42,20 @@ bool zl::prints_one(const char *pattern, char kind)
     return conversions == 1;
 }
 
-zl::DecimalPoint::DecimalPoint()
+static locale_t plain_locale()
 {
     static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);
-    previous = uselocale(plain);
+    return plain;
 }
+
+zl::DecimalPoint::DecimalPoint() : previous(uselocale(plain_locale())) {}
 
 zl::DecimalPoint::~DecimalPoint()
 {
     uselocale(previous);
+}
+
+double zl::read_number(const char *text, char **end)
+{
+    return strtod_l(text, end, plain_locale());
 }

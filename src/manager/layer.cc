@@ -109,16 +109,7 @@ extern "C" void *layer_resource(RC_ITEM *item, G_LIST *list)
 {
     Self<CLASS> self(on_both);
     if (!self) return self.refuse();
-    if (strcmp(item->identifier, "help") == 0) {
-        printf("Help for section \"/Layer\":\nThe simple values are:\n");
-        g_resourcelist_print(list);
-        if (send(Group, "find-method", "resource")) send(self, "^resource", item, list);
-        return self.done();
-    }
-    int error = 0;
-    if (g_resourcelist_find(list, item, &error)) return self.done();
-    if (!error) g_resourcedev_not_found(self, item);
-    return self.done(nullptr);
+    return take_setting("/Layer", item, list) ? self.done() : self.done(nullptr);
 }
 ZL_METHOD(Layer, "resource", layer_resource, 0);
 

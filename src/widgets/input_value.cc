@@ -114,11 +114,8 @@ bool read_int(const char *text, int &value)
 bool read_double(const char *text, double &value)
 {
     char *end;
-    {
-        DecimalPoint point;
-        errno = 0;
-        value = strtod(text, &end);
-    }
+    errno = 0;
+    value = read_number(text, &end);
     if (!ends_at(end, text)) value = strtod(text, &end);
     bool overflow = errno == ERANGE && std::isinf(value);
     return ends_at(end, text) && !overflow;

@@ -26,7 +26,7 @@ double number_in(const char *text)
     while (isspace(static_cast<unsigned char>(*text))) text++;
     const char *digits = text + (*text == '+' || *text == '-');
     bool is_number = isdigit(static_cast<unsigned char>(*digits)) || *digits == '.';
-    return is_number ? strtod(text, nullptr) : 0;
+    return is_number ? zl::read_number(text) : 0;
 }
 
 void write_text(VHDL *handler, double value)
@@ -36,6 +36,7 @@ void write_text(VHDL *handler, double value)
     constexpr size_t longest = 40;
     size_t room = handler->text_size > 0 ? size_t(handler->text_size - 1) : longest;
     const char *format = handler->conversion_format;
+    zl::DecimalPoint point;
     std::string text;
     if (!g_strempty(format)) text = zl::format(format, value);
     for (int digits = 6; text.size() > room && digits > 0; digits--)

@@ -264,6 +264,7 @@ TEST_F(InputTest, TypingGoesOnUntilTheVariableChanges)
     EXPECT_STREQ(field->text, "5");
     send(field, "set-variable", &other);
     EXPECT_STREQ(field->text, "0");
+    press(KEY_RETURN);
 }
 
 TEST_F(InputTest, PrintFormats)
@@ -352,6 +353,7 @@ TEST_F(InputTest, TabGoesFromFieldToField)
         EXPECT_EQ(manager->key_active, item(expected));
     }
     EXPECT_EQ(values[0], 1);
+    press(KEY_RETURN);
 }
 
 TEST_F(InputTest, HistoryRecallsWhatWasTyped)
@@ -454,6 +456,7 @@ TEST_F(HistoryFile, KeepsTextsFromRunToRun)
     EXPECT_STREQ(field->text, "five");
     press(KEY_UP);
     EXPECT_STREQ(field->text, "four");
+    press(KEY_RETURN);
 
     input_history::save = 0;
     write("");
