@@ -221,7 +221,7 @@ bool Walk::numbers(const std::string &identifier)
     for (int index = 0; !value_list_ends(); index++) {
         std::string text = read_number_text();
         char *end;
-        double real = read_number(text.c_str(), &end);
+        double real = parse_number(text.c_str(), &end);
         if (text.size() > longest_word || end == text.c_str()) return fail("float format error");
         long whole = strtol(text.c_str(), &end, 10);
         bool is_int = !*end && whole >= INT_MIN && whole <= INT_MAX;
@@ -366,7 +366,7 @@ bool Walk::skip_numbers()
         if (!here()) return fail("End of File");
         std::string text = read_number_text();
         char *end;
-        read_number(text.c_str(), &end);
+        parse_number(text.c_str(), &end);
         if (end == text.c_str()) return fail("error skipping double");
         step_past(',');
     }

@@ -55,7 +55,7 @@ zl::DecimalPoint::~DecimalPoint()
     uselocale(previous);
 }
 
-double zl::read_number(const char *text, char **end)
+double zl::parse_number(const char *text, char **end)
 {
     return strtod_l(text, end, plain_locale());
 }

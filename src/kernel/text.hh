@@ -12,8 +12,8 @@ namespace zl
 // an int, 'f' a double, 's' a text. Only then may it be used.
 bool prints_one(const char *pattern, char kind);
 
-// While one of these lives, numbers are printed with a decimal point, whatever the client's language
-// is.
+// While one of these lives, numbers are printed with a decimal point, whatever the client's
+// language is.
 class DecimalPoint
 {
 public:
@@ -27,5 +27,5 @@ private:
 };
 
 // strtod for numbers with a decimal point.
-double read_number(const char *text, char **end = nullptr);
+double parse_number(const char *text, char **end = nullptr);
 } // namespace zl

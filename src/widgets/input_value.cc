@@ -115,7 +115,7 @@ bool read_double(const char *text, double &value)
 {
     char *end;
     errno = 0;
-    value = read_number(text, &end);
+    value = parse_number(text, &end);
     if (!ends_at(end, text)) value = strtod(text, &end);
     bool overflow = errno == ERANGE && std::isinf(value);
     return ends_at(end, text) && !overflow;

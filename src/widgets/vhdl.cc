@@ -26,7 +26,7 @@ double number_in(const char *text)
     while (isspace(static_cast<unsigned char>(*text))) text++;
     const char *digits = text + (*text == '+' || *text == '-');
     bool is_number = isdigit(static_cast<unsigned char>(*digits)) || *digits == '.';
-    return is_number ? zl::read_number(text) : 0;
+    return is_number ? zl::parse_number(text) : 0;
 }
 
 void write_text(VHDL *handler, double value)
