@@ -6,6 +6,7 @@
 #include "zolpa/kernel.h"
 #include "zolpa/manager.h"
 #include "zolpa/math.h"
+#include "zolpa/scene.h"
 #include "zolpa/triang.h"
 #include "zolpa/types.h"
 #include "zolpa/widgets.h"

@@ -1,0 +1,213 @@
+// Scene, a node of the display tree: its parts, its copies, and how it is stored.
+#include "scene/scene.hh"
+
+#include "kernel/class.hh"
+#include "kernel/object_file.hh"
+#include "kernel/text.hh"
+#include "manager/standard.hh"
+#include "zolpa/math.h"
+
+using namespace zl;
+
+ZL_CLASS(Scene, TreeObject, SCENE);
+
+namespace
+{
+
+constexpr int changes = METHOD_UPDATES | METHOD_OUTDATES;
+
+bool is_scene(const INSTANCE *object)
+{
+    return g_has_superclass(object, Scene) && static_cast<const void *>(object->isa) != object;
+}
+
+} // namespace
+
+extern "C" void *scene_new_instance(const char *name)
+{
+    Self<CLASS> self(on_class);
+    if (!self) return self.refuse();
+    SCENE *scene = send(self, "^new-instance", name);
+    if (!scene) return self.fail("scene_new_instance: out of memory");
+    g_matrix44_set_identity(scene->matrix);
+    return self.done(scene);
+}
+ZL_METHOD(Scene, "new-instance", scene_new_instance, 0);
+
+extern "C" void *scene_free()
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.refuse();
+    refer(self->next_scene, static_cast<SCENE *>(nullptr));
+    refer(self->object, static_cast<INSTANCE *>(nullptr));
+    refer(self->suprop, static_cast<SUPROP *>(nullptr));
+    g_strfree(self->method);
+    self->method = nullptr;
+    return self.done(send(self, "^free"));
+}
+ZL_METHOD(Scene, "free", scene_free, 0);
+
+extern "C" void *scene_set_next(SCENE *scene)
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.refuse();
+    if (!is_scene(reinterpret_cast<INSTANCE *>(scene)))
+        return self.fail("scene_set_next: can only set a Scene as next_scene");
+    refer(self->next_scene, scene);
+    return self.done();
+}
+ZL_METHOD(Scene, "set-next", scene_set_next, changes);
+
+extern "C" void *scene_set_object(INSTANCE *object)
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.refuse();
+    refer(self->object, object);
+    return self.done();
+}
+ZL_METHOD(Scene, "set-object", scene_set_object, changes);
+
+extern "C" void *scene_set_method(const char *name)
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.refuse();
+    store_method(self->method, name);
+    return self.done();
+}
+ZL_METHOD(Scene, "set-method", scene_set_method, changes);
+
+// The scene takes over how the graphic device draws now.
+extern "C" void *scene_store_suprop()
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.refuse();
+    if (self->suprop) return send(self->suprop, "store") ? self.done() : self.done(nullptr);
+    self->suprop = send(Suprop, "store");
+    return self->suprop ? self.done() : self.done(nullptr);
+}
+ZL_METHOD(Scene, "store-suprop", scene_store_suprop, changes);
+
+// ---- copies
+
+namespace
+{
+
+void copy_settings(const SCENE *from, SCENE *to)
+{
+    g_matrix44_assign(from->matrix, to->matrix);
+    to->matrix_flag = from->matrix_flag;
+    store_method(to->method, from->method);
+}
+
+// Copies a part into the one that the target has, if that is of the right kind. Otherwise the
+// target gets a part of its own.
+template <class Record> bool softcopy_part(const Record *part, Record *&target)
+{
+    if (!part) return true;
+    Record *old = target && g_has_superclass(target, part->isa) ? target : nullptr;
+    Record *copy = send(part, "softcopy", old);
+    if (!copy) return false;
+    if (copy == target) return true;
+    if (target) send(target, "delete");
+    target = copy;
+    return true;
+}
+
+template <class Record> bool hardcopy_part(const Record *part, Record *&copy)
+{
+    if (part) copy = send(part, "hardcopy");
+    return !part || copy;
+}
+
+} // namespace
+
+// Shares everything.
+extern "C" void *scene_copy()
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.refuse();
+    SCENE *copy = send(self, "^softcopy", nullptr);
+    if (!copy) return self.done(nullptr);
+    copy_settings(self, copy);
+    refer(copy->next_scene, self->next_scene);
+    refer(copy->object, self->object);
+    refer(copy->suprop, self->suprop);
+    return self.done(copy);
+}
+ZL_METHOD(Scene, "copy", scene_copy, METHOD_UPDATES);
+
+extern "C" void *scene_softcopy(SCENE *target)
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.refuse();
+    Visit visit(self);
+    if (!visit) return self.done(nullptr);
+    SCENE *copy = target ? target : send(self->isa, "new-instance", self->name);
+    if (!copy) return self.fail("scene_softcopy: can't create new scene instance");
+    if (copy == self) return self.done();
+    if (!softcopy_part(self->next_scene, copy->next_scene) ||
+        !softcopy_part(self->object, copy->object)) {
+        if (!target) send(copy, "delete");
+        return self.done(nullptr);
+    }
+    copy_settings(self, copy);
+    if (self->suprop) refer(copy->suprop, self->suprop);
+    return self.done(copy);
+}
+ZL_METHOD(Scene, "softcopy", scene_softcopy, METHOD_UPDATES);
+
+// Shares nothing.
+extern "C" void *scene_hardcopy()
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.refuse();
+    Visit visit(self);
+    if (!visit) return self.done(nullptr);
+    SCENE *copy = send(self, "^hardcopy");
+    if (!copy) return self.fail("scene_hardcopy: can't create new scene instance");
+    copy_settings(self, copy);
+    if (hardcopy_part(self->next_scene, copy->next_scene) &&
+        hardcopy_part(self->object, copy->object) && hardcopy_part(self->suprop, copy->suprop))
+        return self.done(copy);
+    send(copy, "delete");
+    return self.done(nullptr);
+}
+ZL_METHOD(Scene, "hardcopy", scene_hardcopy, METHOD_UPDATES);
+
+// ---- information
+
+extern "C" void *scene_get_info(INSTANCE *list)
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.refuse();
+    send(self, "^get-info", list);
+    auto add = [list](const char *title, const char *text) {
+        send(list, "add-to-list", format("%-14s: %s", title, text ? text : "NULL").c_str());
+    };
+    constexpr const char *matrices[] = {"no matrix", "project matrix", "view matrix"};
+    const bool is_model = self->matrix_flag < 0 || self->matrix_flag > G_MATRIX_VIEW;
+    add("next scene", self->next_scene ? self->next_scene->name : nullptr);
+    add("object type", self->object ? self->object->isa->name : "no object");
+    if (self->object) add("object name", self->object->name);
+    add("matrix type", is_model ? "model matrix" : matrices[self->matrix_flag]);
+    add("display method", g_strip_method(self->method));
+    add("surface prop", self->suprop ? "ON" : "OFF");
+    return self.done();
+}
+ZL_METHOD(Scene, "get-info", scene_get_info, METHOD_UPDATES);
+
+// ---- object files
+
+extern "C" void *scene_xdr(XDR *xdrs)
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.refuse();
+    int version = 1;
+    bool coded = g_xdr_version(xdrs, &version) &&
+                 g_xdr_instance_of(xdrs, &self->next_scene, Scene) &&
+                 g_xdr_instance(xdrs, &self->object) && g_xdr_matrix44(xdrs, self->matrix) &&
+                 xdr_int(xdrs, &self->matrix_flag) && g_xdr_method(xdrs, &self->method) &&
+                 g_xdr_instance_of(xdrs, &self->suprop, Suprop);
+    return coded ? self.done() : self.done(nullptr);
+}
+ZL_METHOD(Scene, "xdr", scene_xdr, changes);

@@ -1,0 +1,70 @@
+// What scenes and their subclasses share.
+#pragma once
+
+#include "zolpa/scene.h"
+
+namespace zl
+{
+
+// A scene on a walk through the display tree, which keeps it alive. Clients and damaged files can
+// make a scene a part of itself. A walk does not enter a scene again while it is under way there,
+// so that it ends:
+//
+//     Visit visit(self);
+//     if (!visit) return self.done(nullptr);
+class Visit
+{
+public:
+    // `walk` is any address that tells one kind of walk from the others.
+    explicit Visit(SCENE *scene, const char *walk = __builtin_FUNCTION());
+    ~Visit();
+    Visit(const Visit &) = delete;
+    Visit &operator=(const Visit &) = delete;
+
+    explicit operator bool() const { return entered; }
+
+private:
+    SCENE *scene;
+    const char *walk;
+    bool entered;
+};
+
+// While one of these lives, the scene's matrix and surface properties hold on the standard graphic
+// device.
+class SceneSettings
+{
+public:
+    explicit SceneSettings(const SCENE *scene);
+    ~SceneSettings();
+    SceneSettings(const SceneSettings &) = delete;
+    SceneSettings &operator=(const SceneSettings &) = delete;
+
+private:
+    GRAPHICDEVICE *device; // whose matrix is changed, or NULL
+    int matrix_flag;
+    MATRIX44 previous_matrix;
+    SUPROP *previous_suprop;
+};
+
+// The scene's own display method as it is stored, or NULL.
+const char *own_method(const SCENE *scene);
+// Whether the method says that the object is not drawn.
+bool hides_object(const char *method);
+
+// Whether the scene multiplies a matrix of the device by its own.
+inline bool has_matrix(const SCENE *scene)
+{
+    return scene->matrix_flag >= G_MATRIX_PROJECTION && scene->matrix_flag <= G_MATRIX_MODEL;
+}
+
+// The place of an object that a scene refers to. Takes a reference to the new one.
+template <class Record> void refer(Record *&place, Record *object)
+{
+    if (place == object) return;
+    if (object) object->refcount++;
+    Record *previous = place;
+    place = object;
+    if (previous) send(previous, "delete");
+}
+
+} // namespace zl

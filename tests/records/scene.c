@@ -1,0 +1,9 @@
+#include "record.h"
+
+#include <zolpa/scene.h>
+
+FIELD(SUPROP, line_color)
+FIELD(SUPROP, enable)
+FIELD(SCENE, matrix)
+FIELD(SCENE, suprop)
+FIELD(CHAIN, flags)
