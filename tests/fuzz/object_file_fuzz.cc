@@ -11,20 +11,34 @@
 #include "kernel/object_file.hh"
 #include "kernel/stored_classes.hh"
 #include "zolpa/packed_file.h"
+#include "zolpa/value_lists.h"
 
 using namespace zl;
 
 namespace
 {
 
-// Objects refer to each other in circles: all go at once, each exactly one time.
-void delete_all(CLASS *isa)
+template <class Work> void for_all_objects(CLASS *isa, Work work)
 {
-    while (INSTANCE *object = send(isa, "find-method", "xdr") ? isa->first_instance : nullptr) {
+    if (send(isa, "find-method", "xdr"))
+        for (INSTANCE *object = isa->first_instance, *next; object; object = next) {
+            next = object->next;
+            work(object);
+        }
+    for (CLASS *below = isa->first_subclass; below; below = below->next_sibling)
+        for_all_objects(below, work);
+}
+
+// Objects refer to each other in circles, and lists delete what they hold: the lists let go first,
+// and then every object goes exactly one time.
+void delete_all()
+{
+    for_all_objects(Root, [](INSTANCE *object) { object->refcount = 1 << 30; });
+    for_all_objects(List_Of_Inst, [](INSTANCE *list) { send(list, "list-free"); });
+    for_all_objects(Root, [](INSTANCE *object) {
         object->refcount = 0;
         send(object, "delete");
-    }
-    for (CLASS *below = isa->first_subclass; below; below = below->next_sibling) delete_all(below);
+    });
 }
 
 std::string file_of(const std::string &input)
@@ -73,6 +87,6 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
     INSTANCE *object = nullptr;
     read_graph(path.c_str(), &object);
     read_graph(path.c_str(), &object);
-    delete_all(Root);
+    delete_all();
     return 0;
 }
