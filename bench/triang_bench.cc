@@ -2,6 +2,7 @@
 // tetrahedra have their points numbered in order and at random.
 #include <algorithm>
 #include <cstdio>
+#include <cstring>
 #include <ctime>
 #include <functional>
 #include <numeric>
@@ -88,6 +89,33 @@ void compare(const char *work, Numbering numbering, const std::function<void(TRI
 
 } // namespace
 
+// The same for work whose pace the memory sets, beside a plain copy of the coordinates.
+void compare_with_memory()
+{
+    TRIANG2D *torus = make_torus(2'000'000, Numbering::regular);
+    const int points = torus->number_of_points, triangles = torus->number_of_elements;
+    std::vector<double> copy(3 * size_t(points));
+    auto print = [=](const char *work, const std::function<void()> &run) {
+        printf("%-22s %6.2f ns a point\n", work, 1e9 / points * best_of(triangles, run));
+    };
+    print("memcpy of x, y and z", [&] {
+        const size_t size = points * sizeof(double);
+        memcpy(&copy[0], torus->x, size);
+        memcpy(&copy[points], torus->y, size);
+        memcpy(&copy[2 * size_t(points)], torus->z, size);
+    });
+    const MATRIX44 turn = {{0, -1, 0, 0}, {1, 0, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
+    print("matrix-mult", [&] { send(torus, "matrix-mult", turn); });
+    double box[6] = {1e37, -1e37, 1e37, -1e37, 1e37, -1e37};
+    print("get-bnd-box",
+          [&] { send(torus, "get-bnd-box", box, box + 1, box + 2, box + 3, box + 4, box + 5); });
+    std::vector<double> normals(3 * size_t(points));
+    print("get-vertex-wnormals", [&] { send(torus, "get-vertex-wnormals", normals.data()); });
+    TRIANG2D *state = send(torus, "hardcopy"), *between = send(torus, "hardcopy");
+    print("interpol", [&] { send(between, "interpol", torus, state, 0.5); });
+    for (auto *mesh : {torus, state, between}) send(mesh, "delete");
+}
+
 int main()
 {
     printf("from 10,000 to 1,000,000 triangles (accept 1.33 for neighbours)\n");
@@ -97,4 +125,5 @@ int main()
         compare("make-neighbour-send", numbering,
                 [](TRIANG2D *torus) { send(torus, "make-neighbour-send"); });
     }
+    compare_with_memory();
 }

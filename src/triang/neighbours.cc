@@ -41,7 +41,7 @@ template <size_t length> struct Side {
             hash = (hash + point) * 0x9E3779B97F4A7C15u;
             hash ^= hash >> 32;
         }
-        return hash * 0x9E3779B97F4A7C15u;
+        return hash;
     }
 };
 
@@ -73,8 +73,13 @@ template <class Mesh, class Function> void for_each_side(const Mesh *mesh, Funct
 {
     constexpr int corners = corner_count<Mesh>;
     for (int e = 0; e < mesh->number_of_elements; e++)
-        for (int k = 0; k < corners; k++)
-            if (auto side = side_of(mesh->vertex[e], e, k); !side.is_degenerate()) function(side);
+        for (int k = 0; k < corners; k++) {
+            const auto side = side_of(mesh->vertex[e], e, k);
+            if (side.is_degenerate())
+                mesh->neighbour[e][k] = -1;
+            else
+                function(side);
+        }
 }
 
 // Sides with the same points, and the first two elements that have them.
@@ -125,7 +130,7 @@ private:
     std::vector<uint32_t> places;
 };
 
-// The system hands out small pages more slowly than they are filled here: it is asked for huge
+// The system hands out small pages more slowly than they are filled here. It is asked for huge
 // ones.
 struct Free {
     void operator()(void *block) const { free(block); }
@@ -146,7 +151,7 @@ template <class Mesh> void find_neighbours(Mesh *mesh, Prefer prefer)
 {
     constexpr int corners = corner_count<Mesh>;
     using Side = ::Side<corners - 1>;
-    constexpr size_t group_size = 4096, most_groups = 4096;
+    constexpr size_t group_size = 2048, most_groups = 4096; // the fastest among powers of 2
     const size_t sides = size_t(mesh->number_of_elements) * corners;
     int bits = 1;
     while (sides >> bits > group_size && 1u << bits < most_groups) bits++;
@@ -162,7 +167,7 @@ template <class Mesh> void find_neighbours(Mesh *mesh, Prefer prefer)
     Matcher<corners - 1> matcher;
     size_t begin = 0;
     for (size_t i = 0; i + 1 < ends.size(); begin = ends[i++]) {
-        Side *first = &dealt[begin], *last = &dealt[ends[i]];
+        Side *first = dealt.get() + begin, *last = dealt.get() + ends[i];
         if (prefer == Prefer::lowest)
             matcher.link(first, last, mesh->neighbour);
         else
@@ -179,7 +184,7 @@ void *link_neighbours(Mesh *mesh, Prefer prefer, const char *complaint, Place wh
     try {
         if (!mesh->neighbour && !resize_array(mesh->neighbour, 0, 0, maximum))
             throw std::bad_alloc();
-        clear_links(mesh->neighbour, 0, maximum);
+        clear_links(mesh->neighbour, mesh->number_of_elements, maximum);
         find_neighbours(mesh, prefer);
     } catch (const std::bad_alloc &) {
         error(complaint, where);

@@ -85,7 +85,7 @@ std::string formatted_value(const INPUT *field)
         }
         size_t length = strspn(at, "-+ #0123456789.hlLqjzt*") + 1;
         length = strnlen(at, length);
-        result += converted(field, ("%" + std::string(at, length)).c_str(), is_label);
+        result += converted(field, std::string("%").append(at, length).c_str(), is_label);
         at += length;
         is_label = true;
     }

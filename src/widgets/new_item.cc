@@ -43,7 +43,10 @@ struct Draft {
 
     template <class... Values> void complain(const char *message, Values... values)
     {
-        fprintf(stderr, message, values...);
+        if constexpr (sizeof...(values) == 0)
+            fputs(message, stderr);
+        else
+            fprintf(stderr, message, values...);
         errors++;
     }
 };

@@ -11,6 +11,7 @@
 #include "kernel/object_file.hh"
 #include "kernel/stored_classes.hh"
 #include "zolpa/packed_file.h"
+#include "zolpa/triang.h"
 #include "zolpa/value_lists.h"
 
 using namespace zl;
@@ -39,6 +40,18 @@ void delete_all()
         object->refcount = 0;
         send(object, "delete");
     });
+}
+
+// Meshes that were accepted can be worked with.
+void use_meshes()
+{
+    double box[6] = {1e37, -1e37, 1e37, -1e37, 1e37, -1e37};
+    for (CLASS *isa : {Triang1d, Triang2d, Triang3d})
+        for (INSTANCE *mesh = isa->first_instance; mesh; mesh = mesh->next) {
+            send(mesh, "get-bnd-box", box, box + 1, box + 2, box + 3, box + 4, box + 5);
+            if (isa == Triang2d) send(mesh, "orient-send");
+            if (isa != Triang1d) send(mesh, "identify-nbs-send");
+        }
 }
 
 std::string file_of(const std::string &input)
@@ -86,6 +99,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
     if (ftruncate(memory, 0) != 0 || pwrite(memory, file.data(), file.size(), 0) < 0) return 0;
     INSTANCE *object = nullptr;
     read_graph(path.c_str(), &object);
+    use_meshes();
     read_graph(path.c_str(), &object);
     delete_all();
     return 0;

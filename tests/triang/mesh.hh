@@ -106,14 +106,19 @@ template <class Element> bool same_array(const Element *a, const Element *b, int
     return !a == !b && (!a || std::equal(a[0], a[number], b[0]));
 }
 
-// Whether two meshes have the same points, elements and neighbours.
+// Whether two polygons have the same points, two meshes also the same elements and neighbours.
+inline bool same(const TRIANG1D *a, const TRIANG1D *b)
+{
+    const int number = a->number_of_points;
+    return number == b->number_of_points && same_array(a->x, b->x, number) &&
+           same_array(a->y, b->y, number) && same_array(a->z, b->z, number);
+}
 template <class Mesh> bool same(const Mesh *a, const Mesh *b)
 {
-    const int points = a->number_of_points, elements = a->number_of_elements;
-    return points == b->number_of_points && elements == b->number_of_elements &&
-           same_array(a->x, b->x, points) && same_array(a->y, b->y, points) &&
-           same_array(a->z, b->z, points) && same_array(a->vertex, b->vertex, elements) &&
-           same_array(a->neighbour, b->neighbour, elements);
+    const int number = a->number_of_elements;
+    return same(reinterpret_cast<const TRIANG1D *>(a), reinterpret_cast<const TRIANG1D *>(b)) &&
+           number == b->number_of_elements && same_array(a->vertex, b->vertex, number) &&
+           same_array(a->neighbour, b->neighbour, number);
 }
 
 } // namespace zl::test
