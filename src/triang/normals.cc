@@ -4,11 +4,11 @@
 #include <cstdio>
 #include <numbers>
 
+#include "manager/standard.hh"
 #include "math/vec3.hh"
 #include "triang/storage.hh"
 #include "zolpa/bars.h"
 #include "zolpa/graphicdev.h"
-#include "zolpa/manager.h"
 #include "zolpa/vectors.h"
 
 using namespace zl;
@@ -134,9 +134,8 @@ extern "C" void *triang2d_draw_normals_disp()
     if (!self->z) return self.fail("Z-Component must be different from NIL");
     static double line_length = 0.1;
     static ITEM *const ruler = send(Ruler, "new-instance", &line_length, "length", dfDouble);
-    MANAGER *manager = send(Manager, "get-stdmgr");
-    if (manager && send(manager, "new-handle", triang2d_draw_normals_disp, 1))
-        send(manager, "add-inter", ruler);
+    if (standard_manager && send(standard_manager, "new-handle", triang2d_draw_normals_disp, 1))
+        send(standard_manager, "add-inter", ruler);
     send(self, "display");
     send(self, "draw-normals", &line_length);
     return self.done();

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <gtest/gtest.h>
 
+#include "devices/recording_device.hh"
 #include "math/vec3.hh"
 #include "printed.hh"
 #include "triang/mesh.hh"
@@ -212,4 +213,21 @@ TEST(Normals, AreWeightedByAngles)
     EXPECT_EQ(Vec3(faces[2]), Vec3(0, 1, 0));
     EXPECT_EQ(Vec3(faces[4]), Vec3(1, 0, 0));
     send(corner, "delete");
+}
+
+TEST(Normals, AreDrawnInRed)
+{
+    RecordingDevice device;
+    TRIANG2D *square = make_square();
+    const double height = 2;
+    send(square, "draw-normals", &height);
+    ASSERT_EQ(device.lines.size(), 2u);
+    for (const Line &line : device.lines) {
+        EXPECT_NEAR(length(line.to - line.from - Vec3(0, 0, height)), 0, 1e-12);
+        EXPECT_EQ(line.color, Vec3(1, 0, 0));
+    }
+    flatten(square);
+    EXPECT_EQ(reported([&] { EXPECT_FALSE(send(square, "draw-normals-disp")); }),
+              "Z-Component must be different from NIL");
+    send(square, "delete");
 }
