@@ -7,6 +7,7 @@
 #include "zolpa/manager.h"
 #include "zolpa/math.h"
 #include "zolpa/scene.h"
+#include "zolpa/time_series.h"
 #include "zolpa/triang.h"
 #include "zolpa/types.h"
 #include "zolpa/widgets.h"

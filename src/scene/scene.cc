@@ -99,20 +99,6 @@ void copy_settings(const SCENE *from, SCENE *to)
     store_method(to->method, from->method);
 }
 
-// Copies a part into the one that the target has, if that is of the right kind. Otherwise the
-// target gets a part of its own.
-template <class Record> bool softcopy_part(const Record *part, Record *&target)
-{
-    if (!part) return true;
-    Record *old = target && g_has_superclass(target, part->isa) ? target : nullptr;
-    Record *copy = send(part, "softcopy", old);
-    if (!copy) return false;
-    if (copy == target) return true;
-    if (target) send(target, "delete");
-    target = copy;
-    return true;
-}
-
 template <class Record> bool hardcopy_part(const Record *part, Record *&copy)
 {
     if (part) copy = send(part, "hardcopy");

@@ -85,6 +85,14 @@ extern "C" void *treeobject_syncronize(double)
 }
 ZL_METHOD(TreeObject, "syncronize", treeobject_syncronize, 0);
 
+// The display method of an object that is not to be seen.
+extern "C" void *treeobject_no_disp()
+{
+    Self<INSTANCE> self(on_instance);
+    return self.done();
+}
+ZL_METHOD(TreeObject, "no-disp", treeobject_no_disp, METHOD_UPDATES);
+
 // ---- what the user is told
 
 extern "C" void *treeobject_show_min_max_send()
