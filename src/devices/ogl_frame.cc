@@ -17,7 +17,7 @@ namespace
 
 // The window before it filled the screen.
 struct {
-    int x, y, width, height;
+    zl::WindowPlace place;
     int double_buffer;
 } before_full_screen;
 
@@ -114,13 +114,12 @@ void set_double_buffer(int on)
     g_ogl_attribute(G_MODE_SET, G_DOUBLEBUFFER, &on);
 }
 
-void place_window(OGL_INFO &info, int x, int y, int width, int height)
+void take_over_size(OGL_INFO &info, const zl::WindowPlace &place)
 {
-    info.width = width;
-    info.height = height;
-    info.aspect = double(width) / std::max(height, 1);
-    XMoveResizeWindow(info.display, info.parent, x, y, width, height);
-    resize_children(info, width, height);
+    info.width = place.width;
+    info.height = place.height;
+    info.aspect = double(place.width) / std::max(place.height, 1);
+    resize_children(info, place.width, place.height);
 }
 
 void raise_windows(const OGL_INFO &info)
@@ -131,40 +130,34 @@ void raise_windows(const OGL_INFO &info)
 
 void fill_screen(OGL_INFO &info)
 {
-    if (before_full_screen.width) return;
-    before_full_screen = {5, 5, info.width, info.height, info.buffer_mode & double_buffered};
-    XWindowAttributes window = {}, frame;
-    if (XGetWindowAttributes(info.display, info.parent, &window) &&
-        XGetWindowAttributes(info.display, zl::frame_of(info.display, info.parent), &frame)) {
-        before_full_screen.x = frame.x;
-        before_full_screen.y = frame.y;
-    } else {
+    zl::WindowPlace place;
+    if (before_full_screen.place.width) return;
+    if (!zl::get_place(info.display, info.parent, place)) {
         printf("g_ogl_set_full_screen: Cannot get window geometry\n");
+        return;
     }
-    // A square that overhangs the shorter sides of the screen. Its border lies outside too.
-    int width = DisplayWidth(info.display, info.screen);
-    int side = std::max(width, info.screen_height);
-    set_size_hints(info, PMaxSize, side, 1, 1);
-    place_window(info, (width - side) / 2 - window.border_width,
-                 (info.screen_height - side) / 2 - window.border_width, side, side);
+    before_full_screen = {place, info.buffer_mode & double_buffered};
+    set_size_hints(info, PMaxSize,
+                   std::max(DisplayWidth(info.display, info.screen), info.screen_height), 1, 1);
+    place = zl::cover_screen(info.display, info.parent);
+    take_over_size(info, place);
     if (g_ogl_single_buffer_is_deeper()) set_double_buffer(0);
-    glViewport(0, 0, side, side);
+    glViewport(0, 0, place.width, place.height);
     glFinish();
     raise_windows(info);
     clear_buffers(info);
     show(info);
-    zl::await_window_event(info.display, child_of(info), StructureNotifyMask);
 }
 
 void leave_full_screen(OGL_INFO &info)
 {
-    const auto &old = before_full_screen;
+    auto [old, double_buffer] = before_full_screen;
     if (!old.width) return; // it never filled the screen
-    set_double_buffer(old.double_buffer);
+    set_double_buffer(double_buffer);
     int side = std::max(DisplayWidth(info.display, info.screen), info.screen_height);
     set_size_hints(info, PMaxSize | PAspect, side, old.width, old.height);
-    place_window(info, old.x, old.y, old.width, old.height);
-    glViewport(0, 0, old.width, old.height);
+    take_over_size(info, zl::put_window(info.display, info.parent, old));
+    glViewport(0, 0, info.width, info.height);
     raise_windows(info);
     glXWaitX();
     show(info);

@@ -6,6 +6,7 @@
 
 #include <X11/Xlib.h>
 
+#include "devices/x_display.hh"
 #include "math/vec3.hh"
 #include "zolpa/graphicdev.h"
 #include "zolpa/vislist.h"
@@ -56,9 +57,7 @@ struct X11_INFO {
     X11_PATCH patch;
 
     // The place before the window filled the screen; width 0 when it does not.
-    struct {
-        int x, y, width, height;
-    } before_full_screen;
+    zl::WindowPlace before_full_screen;
 };
 
 extern "C" {

@@ -215,29 +215,21 @@ namespace
 
 void fill_screen(X11_INFO &info)
 {
-    auto &old = info.before_full_screen;
-    zl::WindowPlace place = {};
-    XWindowAttributes window = {};
-    if (!zl::get_place(info.display, info.window, place) ||
-        !XGetWindowAttributes(info.display, info.window, &window)) {
+    zl::WindowPlace place;
+    if (!zl::get_place(info.display, info.window, place)) {
         printf("g_x11_set_full_screen : Cannot get window geometry\n");
         return;
     }
-    old = {place.x, place.y, place.width, place.height};
+    info.before_full_screen = place;
     set_aspect_hint(info, 1, 1);
-    // A square that overhangs the shorter sides of the screen. Its border lies outside too.
-    int side = largest_side(info);
-    int screen = info.entry->screen;
-    place = {(DisplayWidth(info.display, screen) - side) / 2 - window.border_width,
-             (DisplayHeight(info.display, screen) - side) / 2 - window.border_width, side, side};
-    zl::put_window(info.display, info.window, place);
+    zl::cover_screen(info.display, info.window);
 }
 
 void leave_full_screen(X11_INFO &info)
 {
     auto &old = info.before_full_screen;
     set_aspect_hint(info, old.width, old.height);
-    zl::put_window(info.display, info.window, {old.x, old.y, old.width, old.height});
+    zl::put_window(info.display, info.window, old);
     old = {};
 }
 

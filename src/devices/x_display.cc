@@ -158,23 +158,54 @@ zl::WindowPlace zl::put_window(Display *display, Window window, const WindowPlac
     return now;
 }
 
+// The drawing area's upper left corner on the screen, and how far it lies inside the frame's.
+static bool find_corner(Display *display, Window window, const XWindowAttributes &inside,
+                        int corner[2], int depth[2])
+{
+    XWindowAttributes frame;
+    Window child;
+    if (!XGetWindowAttributes(display, zl::frame_of(display, window), &frame)) return false;
+    XTranslateCoordinates(display, window, inside.root, 0, 0, &corner[0], &corner[1], &child);
+    depth[0] = corner[0] - frame.x;
+    depth[1] = corner[1] - frame.y;
+    return true;
+}
+
 bool zl::get_window_origin(Display *display, Window window, int origin[2])
 {
     XWindowAttributes inside;
-    Window child;
-    if (!XGetWindowAttributes(display, window, &inside)) return false;
-    XTranslateCoordinates(display, window, inside.root, 0, 0, &origin[0], &origin[1], &child);
-    origin[1] = HeightOfScreen(inside.screen) - inside.height - origin[1];
+    int corner[2], depth[2];
+    if (!XGetWindowAttributes(display, window, &inside) ||
+        !find_corner(display, window, inside, corner, depth))
+        return false;
+    origin[0] = corner[0];
+    origin[1] = HeightOfScreen(inside.screen) - inside.height - corner[1];
     return true;
 }
 
 bool zl::set_window_origin(Display *display, Window window, const int origin[2])
 {
     XWindowAttributes inside;
-    if (!XGetWindowAttributes(display, window, &inside)) return false;
+    int corner[2], depth[2];
+    if (!XGetWindowAttributes(display, window, &inside) ||
+        !find_corner(display, window, inside, corner, depth))
+        return false;
     int top = HeightOfScreen(inside.screen) - inside.height - origin[1];
-    XMoveWindow(display, window, origin[0] - inside.border_width, top - inside.border_width);
+    XMoveWindow(display, window, origin[0] - depth[0], top - depth[1]);
     return true;
+}
+
+zl::WindowPlace zl::cover_screen(Display *display, Window window)
+{
+    XWindowAttributes inside;
+    int corner[2], depth[2] = {0, 0};
+    if (!XGetWindowAttributes(display, window, &inside) ||
+        !find_corner(display, window, inside, corner, depth))
+        return {};
+    int width = WidthOfScreen(inside.screen), height = HeightOfScreen(inside.screen);
+    int side = std::max(width, height);
+    return put_window(display, window,
+                      {(width - side) / 2 - depth[0], (height - side) / 2 - depth[1], side, side});
 }
 
 void zl::answer_closing(Display *display, Window window)

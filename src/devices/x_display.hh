@@ -51,6 +51,10 @@ bool get_place(Display *display, Window window, WindowPlace &place);
 // managers need not comply.
 WindowPlace put_window(Display *display, Window window, const WindowPlace &place);
 
+// Puts a square over the whole screen, which overhangs at the shorter sides. The window's border and
+// title lie outside.
+WindowPlace cover_screen(Display *display, Window window);
+
 // The lower left corner of the drawing area, counted from that of the screen. Answers false when
 // the window is gone.
 bool get_window_origin(Display *display, Window window, int origin[2]);

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 #include <thread>
 
-#include "devices/ogl.hh"
 #include "devices/pick_window.hh"
 #include "devices/recording_device.hh"
 #include "devices/x_display.hh"
@@ -112,24 +111,34 @@ TEST_F(PickWindow, ALostDisplayEndsThePick)
     EXPECT_EQ(*wait_for_pick(display, window, &again.x, &again.y, &again.code), G_PICK_RIGHT);
 }
 
-TEST(PickOgl, TheOpenGLDeviceAnswersWhenItIsTheStandardDevice)
+class PickDevice : public testing::TestWithParam<CLASS *>
 {
-    GRAPHICDEVICE *dev = send(GraphicDevice, "get-stddev");
+};
+INSTANTIATE_TEST_SUITE_P(Of, PickDevice, testing::Values(&GraphicOgl_record, &GraphicX11_record),
+                         [](const auto &device) { return std::string(device.param->name); });
+
+TEST_P(PickDevice, AnswersWhenItIsTheStandardDevice)
+{
+    GRAPHICDEVICE *dev = send(GetParam(), "new-instance", "pick");
     ASSERT_NE(dev, nullptr);
-    int size[2] = {200, 200}, origin[2];
+    send(dev, "set-stddev");
+    int size[2] = {200, 200}, origin[2], screen;
     dev->attribute(G_MODE_SET, G_RESOLUTION, size);
     dev->attribute(G_MODE_GET, G_ORIGIN, origin);
-    auto *info = static_cast<OGL_INFO *>(dev->dev_info);
-    int left = origin[0], top = info->screen_height - origin[1] - size[1];
+    Display *display;
+    Window window, drawing;
+    send(dev, "get-window", &display, &screen, &window, &drawing);
+    int left = origin[0], top = DisplayHeight(display, screen) - origin[1] - size[1];
     std::string place = format("mousemove %d %d click 3", left + 150, top + 50);
     auto wait = [dev](double *x, double *y, int *code) -> int * {
         return send(dev, "get-pick-pos", x, y, code);
     };
-    Answer answer = pick(info->parent, place, wait);
+    Answer answer = pick(window, place, wait);
     EXPECT_EQ(answer.code, G_PICK_RIGHT);
     EXPECT_NEAR(answer.x, 0.5, 0.02);
     EXPECT_NEAR(answer.y, 0.5, 0.02);
 
     RecordingDevice other;
     EXPECT_EQ(wait(&answer.x, &answer.y, &answer.code), nullptr);
+    send(dev, "delete");
 }
