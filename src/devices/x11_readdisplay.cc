@@ -38,7 +38,8 @@ public:
             masks = {visual.red_mask, visual.green_mask, visual.blue_mask};
         for (size_t i = 0; i < map.size(); i++) {
             map[i].pixel = masks[0] ? 0 : i;
-            for (unsigned long mask : masks) map[i].pixel |= i << std::countr_zero(mask) & mask;
+            for (unsigned long mask : masks)
+                if (mask) map[i].pixel |= i << std::countr_zero(mask) & mask;
         }
         XQueryColors(entry.display, entry.colormap, map.data(), int(map.size()));
     }
