@@ -1,5 +1,5 @@
-/* A prism, and a panel with one of each widget that shapes it. Every widget is bound to a variable of
- * the program or sends a message, and what the prism is like is printed after every change. The
+/* A prism, and a panel with one of each widget that shapes it. Every widget is bound to a variable
+ * of the program or sends a message, and what the prism is like is printed after every change. The
  * script use_widgets plays the user. */
 #include <math.h>
 #include <stdio.h>
@@ -152,9 +152,11 @@ static INSTANCE *new_prism(void)
 /* ---- the panel */
 
 /* Items go where there is room first: from the left to the right, line by line. */
-#define CELL(width) I_FillMode, mfNorthWest, I_Size, width, 1.0
+#define CELL(width)     I_FillMode, mfNorthWest, I_Size, width, 1.0
 #define LINE_OF_ITS_OWN CELL(MENU_MAX_SIZE)
 
+/* Lists of tags are read best with a line for each thought. */
+/* clang-format off */
 static LAYER *new_panel(INSTANCE *prism)
 {
     ITEM *upper = new_item(Checkbox, I_Name, "upper end", CELL(5.0),
@@ -209,6 +211,8 @@ static LAYER *new_panel(INSTANCE *prism)
                          I_Instance, prism, I_Method, "reset", I_End),
         I_End);
 }
+
+/* clang-format on */
 
 int main(void)
 {

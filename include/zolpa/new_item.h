@@ -122,11 +122,11 @@ typedef struct RULER_DESCR {
     int option;
 } RULER_DESCR;
 
-#ifdef __cplusplus
-extern "C"
-#endif
-    void *
-    new_item(CLASS *isa, int tag, ...);
+ZL_BEGIN_C
+
+void *new_item(CLASS *isa, int tag, ...);
+
+ZL_END_C
 
 #ifdef __cplusplus
 namespace zl

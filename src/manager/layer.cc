@@ -1,7 +1,6 @@
 // Layer, a window inside the control window: a group of items with a frame and a title bar. This
 // file holds its settings and how it comes and goes; layer_moving.cc has what the user does with
 // the frame, layer_refresh.cc how it is drawn.
-
 #include "kernel/class.hh"
 #include "kernel/rcdev.hh"
 #include "manager/layer_parts.hh"

@@ -102,7 +102,7 @@ void g_input_is_ready_with_input(MANAGER *manager, INPUT *field)
 extern "C" void *input_cancel_action()
 {
     Self<INPUT> self(on_instance);
-    if (!self || !standard_manager) return self.refuse();
+    if (!self) return self.refuse();
     input_history::end_edit(self);
     self->fresh = self->editing = self->unchanged = 0;
     if (!has_keyboard(self)) return self.done();

@@ -41,12 +41,12 @@ struct Draft {
     }
     template <class Record> Record *as() const { return reinterpret_cast<Record *>(item); }
 
-    template <class... Values> void complain(const char *message, Values... values)
+    [[gnu::format(printf, 2, 3)]] void complain(const char *message, ...)
     {
-        if constexpr (sizeof...(values) == 0)
-            fputs(message, stderr);
-        else
-            fprintf(stderr, message, values...);
+        va_list values;
+        va_start(values, message);
+        vfprintf(stderr, message, values);
+        va_end(values);
         errors++;
     }
 };
