@@ -170,8 +170,13 @@ extern "C" void *input_inv_default_eval()
 {
     Self<INPUT> self(on_instance);
     if (!self) return self.refuse();
-    bool plain = self->editing || !self->print_format || !self->vhdl->value;
-    set_text(self, plain ? plain_value(self) : formatted_value(self));
+    std::string text = plain_value(self);
+    if (!self->editing && self->print_format && self->vhdl->value) {
+        std::string formatted = formatted_value(self);
+        bool fits = int(formatted.size()) < self->max_size;
+        if (fits || self->vhdl->declaration_format == dfString) text = formatted;
+    }
+    set_text(self, text);
     return self.done();
 }
 ZL_METHOD(Input, "inv-default-eval", input_inv_default_eval, 0);

@@ -288,7 +288,7 @@ TEST_F(InputTest, PrintFormats)
                  {&number, dfInt, "%03d", "007"},
                  {&number, dfInt, "%.1f", "7.0"},
                  {text, dfString, "<%5s>", "<  abc>"},
-                 {&value, dfDouble, "%1$g is the value that it has", "2.5 is the value tha"}};
+                 {&value, dfDouble, "%1$g is the value that it has", "2.5"}};
     for (auto &entry : cases) {
         INPUT *field = add_field(entry.variable, entry.type);
         send(field, "set-label", "x");
