@@ -14,7 +14,6 @@ namespace
 {
 
 constexpr double pi = std::numbers::pi;
-constexpr double shortest_step = 1e-7;
 
 struct Direction {
     double cosine, sine;
@@ -113,26 +112,34 @@ void zl::draw_band(GRAPHICDEVICE *dev, Ring &bottom, Ring &top, int reverse, int
                bottom.sides(), reverse, unlit, colour, dev);
 }
 
-void zl::drop_repeated_points(std::vector<Vec3> &points)
+void zl::drop_repeated_points(std::vector<Vec3> &points, double shortest_step)
 {
-    auto repeats = [](const Vec3 &a, const Vec3 &b) { return length(b - a) < shortest_step; };
+    auto repeats = [=](const Vec3 &a, const Vec3 &b) { return length(b - a) < shortest_step; };
     points.erase(std::unique(points.begin(), points.end(), repeats), points.end());
+}
+
+std::vector<MovingFrame> zl::carry_along(const std::vector<Vec3> &points, const MovingFrame &first,
+                                         const Vec3 &beyond)
+{
+    std::vector<MovingFrame> frames = {first};
+    for (size_t i = 1; i < points.size(); i++) {
+        MovingFrame frame = frames.back();
+        frame.point = points[i];
+        calc_moving_frame(frames.back(), frame, i + 1 < points.size() ? points[i + 1] : beyond);
+        frames.push_back(frame);
+    }
+    return frames;
 }
 
 std::vector<MovingFrame> zl::frames_along(const std::vector<Vec3> &points, bool closed)
 {
-    size_t last = points.size() - 1;
-    std::vector<MovingFrame> frames = {{points[0], points[1] - points[0]}};
-    MovingFrame before(points[last - 1], points[last] - points[last - 1]);
-    if (closed) calc_moving_frame(before, frames[0], points[1]);
-    for (size_t i = 1; i <= last; i++) {
-        Vec3 next = i < last ? points[i + 1] : closed ? points[1] : 2 * points[i] - points[i - 1];
-        MovingFrame frame = frames.back();
-        frame.point = points[i];
-        calc_moving_frame(frames.back(), frame, next);
-        frames.push_back(frame);
-    }
-    if (closed) spread_turn(frames, before.tangent);
+    const Vec3 &last = points.back(), &before_last = points.end()[-2];
+    MovingFrame first(points[0], points[1] - points[0]);
+    if (!closed) return carry_along(points, first, 2 * last - before_last);
+    const MovingFrame before(before_last, last - before_last);
+    calc_moving_frame(before, first, points[1]);
+    std::vector<MovingFrame> frames = carry_along(points, first, points[1]);
+    spread_turn(frames, before.tangent);
     return frames;
 }
 

@@ -44,11 +44,15 @@ void draw_band(GRAPHICDEVICE *dev, Ring &bottom, Ring &top, int reverse, int unl
                const double *colour = nullptr);
 
 // Points that repeat the one before are left out: they have no direction.
-void drop_repeated_points(std::vector<Vec3> &points);
+void drop_repeated_points(std::vector<Vec3> &points, double shortest_step = 1e-7);
 
 // Frames at the points of a polyline of two or more different points. On a closed one, whose last
 // point repeats the first, the last ring meets the first.
 std::vector<MovingFrame> frames_along(const std::vector<Vec3> &points, bool closed);
+
+// The same from a first frame on, whose axes are given. The last segment looks towards `beyond`.
+std::vector<MovingFrame> carry_along(const std::vector<Vec3> &points, const MovingFrame &first,
+                                     const Vec3 &beyond);
 
 void draw_bands(GRAPHICDEVICE *dev, const std::vector<MovingFrame> &frames, int sides,
                 double radius);

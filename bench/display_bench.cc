@@ -1,0 +1,115 @@
+// Displaying a mesh of a million triangles, shaded with a normal for each point, against the same
+// triangles sent by a plain loop: through OpenGL, and through a device that does nothing, which
+// leaves the cost of the display alone.
+#include <GL/gl.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <cstdio>
+#include <vector>
+
+#include "kernel/class.hh"
+#include "zolpa/graphicdev.h"
+#include "zolpa/triang.h"
+
+using namespace zl;
+
+namespace
+{
+
+constexpr int side = 707, rounds = 15; // a million triangles
+
+GRAPHICDEVICE *device;
+
+struct Corner {
+    VEC3 normal, position;
+};
+std::vector<Corner> corners;
+
+TRIANG2D *make_surface()
+{
+    TRIANG2D *mesh = send(Triang2d, "new-instance", "waves");
+    send(mesh, "list-alloc", (side + 1) * (side + 1), 2 * side * side);
+    for (int j = 0; j <= side; j++)
+        for (int i = 0; i <= side; i++) {
+            const int p = mesh->number_of_points++;
+            mesh->x[p] = 1.8 * i / side - 0.9;
+            mesh->y[p] = 1.8 * j / side - 0.9;
+            mesh->z[p] = 0.05 * (std::sin(6 * mesh->x[p]) + std::sin(7 * mesh->y[p]));
+        }
+    for (int j = 0; j < side; j++)
+        for (int i = 0; i < side; i++) {
+            const int p = j * (side + 1) + i, above = p + side + 1;
+            for (const INT3 &triangle : {INT3{p, p + 1, above}, INT3{p + 1, above + 1, above}})
+                std::copy_n(triangle, 3, mesh->vertex[mesh->number_of_elements++]);
+        }
+    return mesh;
+}
+
+void list_corners(const TRIANG2D *mesh)
+{
+    const VEC3 *normals = send(mesh, "get-vertex-normals");
+    for (int e = 0; e < mesh->number_of_elements; e++)
+        for (int i : mesh->vertex[e])
+            corners.push_back({{normals[i][0], normals[i][1], normals[i][2]},
+                               {mesh->x[i], mesh->y[i], mesh->z[i]}});
+}
+
+void draw_plainly()
+{
+    for (size_t i = 0; i < corners.size(); i += 3) {
+        device->begin_patch();
+        for (size_t k = i; k < i + 3; k++) {
+            device->patch_normal(corners[k].normal);
+            device->patch_vertex(corners[k].position);
+        }
+        device->end_patch();
+    }
+}
+
+template <class Draw> double milliseconds_of_frame(Draw draw)
+{
+    const auto start = std::chrono::steady_clock::now();
+    device->clear();
+    draw();
+    device->attribute(G_MODE_END_FRAME, G_DOUBLEBUFFER, nullptr);
+    if (device->on_screen) glFinish();
+    std::chrono::duration<double, std::milli> spent = std::chrono::steady_clock::now() - start;
+    return spent.count();
+}
+
+// The best of many frames, drawn in turns so that both find the machine in the same state.
+void compare(const char *what, const TRIANG2D *mesh)
+{
+    double display = 1e9, plain = 1e9;
+    for (int round = 0; round < rounds; round++) {
+        display = std::min(display, milliseconds_of_frame([=] { send(mesh, "display"); }));
+        plain = std::min(plain, milliseconds_of_frame(draw_plainly));
+    }
+    printf("%s: display %.1f ms, plain loop %.1f ms, ratio %.2f", what, display, plain,
+           display / plain);
+}
+
+} // namespace
+
+int main()
+{
+    TRIANG2D *mesh = make_surface();
+    list_corners(mesh);
+
+    device = send(GraphicDevice, "get-stddev");
+    if (!device) return 1;
+    int size[2] = {600, 600};
+    device->attribute(G_MODE_SET, G_RESOLUTION, size);
+    LIGHTSOURCE_DEV lamp = {G_LIGHT_DIRECTIONAL, 1, {0.8, 0.8, 0.8}, {}, {0.3, 0.5, 1}, 0};
+    device->lightsource(G_MODE_SET, device->generate_lightsource(G_LIGHT_DIRECTIONAL), &lamp);
+    compare("OpenGL", mesh);
+    printf(" (aim 1.2, accept 1.5)\n");
+
+    device = send(GraphicDevice, "new-instance", "nothing");
+    graphicdevice_define_stddev(device, nullptr);
+    compare("a device that does nothing", mesh);
+    printf("\n");
+    return 0;
+}
