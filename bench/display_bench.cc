@@ -15,6 +15,17 @@
 
 using namespace zl;
 
+// A device whose operations do nothing.
+ZL_CLASS(GraphicNothing, GraphicDevice, GRAPHICDEVICE);
+
+extern "C" void *graphicnothing_set_stddev()
+{
+    Self<GRAPHICDEVICE> self(on_instance);
+    graphicdevice_define_stddev(self, nullptr);
+    return self.done();
+}
+ZL_METHOD(GraphicNothing, "set-stddev", graphicnothing_set_stddev, 0);
+
 namespace
 {
 
@@ -41,7 +52,8 @@ TRIANG2D *make_surface()
     for (int j = 0; j < side; j++)
         for (int i = 0; i < side; i++) {
             const int p = j * (side + 1) + i, above = p + side + 1;
-            for (const INT3 &triangle : {INT3{p, p + 1, above}, INT3{p + 1, above + 1, above}})
+            const INT3 triangles[] = {{p, p + 1, above}, {p + 1, above + 1, above}};
+            for (const INT3 &triangle : triangles)
                 std::copy_n(triangle, 3, mesh->vertex[mesh->number_of_elements++]);
         }
     return mesh;
@@ -95,6 +107,7 @@ void compare(const char *what, const TRIANG2D *mesh)
 
 int main()
 {
+    link_own_declarations();
     TRIANG2D *mesh = make_surface();
     list_corners(mesh);
 
@@ -107,8 +120,10 @@ int main()
     compare("OpenGL", mesh);
     printf(" (aim 1.2, accept 1.5)\n");
 
-    device = send(GraphicDevice, "new-instance", "nothing");
-    graphicdevice_define_stddev(device, nullptr);
+    device = send(GraphicNothing, "new-instance", "nothing");
+    device->grid_patch = G_PATCH;
+    device->on_screen = 0;
+    send(device, "set-stddev");
     compare("a device that does nothing", mesh);
     printf("\n");
     return 0;
