@@ -3,6 +3,7 @@
 #define ZOLPA_H
 
 #include "zolpa/devices.h"
+#include "zolpa/fe.h"
 #include "zolpa/kernel.h"
 #include "zolpa/manager.h"
 #include "zolpa/math.h"

@@ -50,6 +50,12 @@ void get_triangle_normals(const TRIANG2D *mesh, VEC3 *normals)
     }
 }
 
+// From 0 to pi, by its cotangent.
+double angle(double cotangent)
+{
+    return std::numbers::pi / 2 - std::atan(cotangent);
+}
+
 void add_weighted_normals(const TRIANG2D *mesh, VEC3 *normals)
 {
     for (int e = 0; e < mesh->number_of_elements; e++) {
@@ -58,7 +64,7 @@ void add_weighted_normals(const TRIANG2D *mesh, VEC3 *normals)
         const Vec3 normal = cross(a, b);
         const double size = length(normal);
         if (!(size > 0)) continue;
-        const double first = std::atan2(size, dot(a, b)), second = std::atan2(size, -dot(a, c));
+        const double first = angle(dot(a, b) / size), second = angle(-dot(a, c) / size);
         const double angles[] = {first, second, std::numbers::pi - first - second};
         for (int k = 0; k < 3; k++) {
             double *sum = normals[mesh->vertex[e][k]];

@@ -6,6 +6,7 @@
 
 #include "printed.hh"
 #include "triang/mesh.hh"
+#include "zolpa/fe.h"
 
 using namespace zl;
 using namespace zl::test;
@@ -106,6 +107,9 @@ TEST(Storage, BorrowedArraysAreLeftAlone)
 
 TEST(Storage, TooLittleMemoryChangesNothing)
 {
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "the sanitizer ends the process";
+#endif
     TRIANG2D *square = make_square(), *before = send(square, "hardcopy");
     rlimit limit, low;
     getrlimit(RLIMIT_AS, &limit);
@@ -118,4 +122,27 @@ TEST(Storage, TooLittleMemoryChangesNothing)
     EXPECT_TRUE(same(square, before));
     send(square, "delete");
     send(before, "delete");
+}
+
+// The copy has the mesh, but not the data of the client's function: it is zero.
+TEST(Storage, CopiesOfFiniteElementFunctions)
+{
+    FE2D *function = make_mesh<FE2D>(Fe2d, "u", {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {{0, 1, 2}});
+    function->dimension_of_value = 2;
+    function->size_of_data = 100;
+    function->data = g_mem_alloc(100);
+    function->f = [](FE2D *, int, const double *, double *values) { values[0] = values[1] = 7; };
+    FE2D *copy = send(function, "hardcopy");
+    send(function, "softcopy", copy);
+    ASSERT_EQ(copy->isa, Fe2d);
+    EXPECT_TRUE(same(copy, function));
+    EXPECT_EQ(copy->data, nullptr);
+    const double centre[] = {1 / 3., 1 / 3., 1 / 3.};
+    double values[3] = {5, 5, 5};
+    copy->f(copy, 0, centre, values);
+    EXPECT_TRUE(std::ranges::equal(values, VEC3{0, 0, 5}));
+    send(function, "optimize-mem-send"); // subclasses are left alone
+    EXPECT_EQ(function->max_number_of_points, 3);
+    send(function, "delete");
+    send(copy, "delete");
 }

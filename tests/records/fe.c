@@ -1,0 +1,7 @@
+#include "record.h"
+
+#include <zolpa/fe.h>
+
+FIELD(FE2D, f)
+FIELD(FE2D, data)
+FIELD(FE3D, data)
