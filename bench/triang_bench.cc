@@ -30,7 +30,7 @@ double best_of(int elements, const std::function<void()> &work)
 {
     double best = 1e9, spent = 0;
     const int repeats = std::max(1, 200'000 / elements);
-    for (int run = 0; run < 200 && (run < 7 || spent < 0.5); run++) {
+    for (int run = 0; run < 200 && (run < 7 || spent < 1); run++) {
         double time = seconds([&] {
                           for (int i = 0; i < repeats; i++) work();
                       }) /
