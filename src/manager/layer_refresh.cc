@@ -34,6 +34,7 @@ void mark_area(const LAYER *layer, GRECT_LIST *area)
 {
     if (!standard_manager || !standard_manager->menu) {
         grect_list_free(area);
+        if (!standard_manager) error("mark_movement: no mgr");
         return;
     }
     if (layer->above) area = send(layer->above, "cut-from-list", area);
@@ -144,9 +145,9 @@ extern "C" void *layer_check_refresh(int keep)
     Self<LAYER> self(on_instance);
     if (!self) return self.refuse();
     send(self, "^check-refresh", keep);
-    if (!has_title(self)) return self.done();
-    if (self->head->refresh != keep) send(self->head, "set-refresh", keep);
-    if (!keep) self->head->dirty = nullptr;
+    if (keep || !self->head) return self.done();
+    if (self->head->refresh) send(self->head, "set-refresh", 0);
+    self->head->dirty = nullptr;
     return self.done();
 }
 ZL_METHOD(Layer, "check-refresh", layer_check_refresh, 0);

@@ -9,7 +9,7 @@
 #include "manager/standard.hh"
 #include "manager/wait_states.hh"
 #include "zolpa/button.h"
-#include "zolpa/tree_object.h"
+#include "zolpa/input.h"
 
 using namespace zl;
 
@@ -162,7 +162,7 @@ void close_session(MANAGER *manager)
     send(manager, "set-display-method", "display");
     while (manager->instances) send(manager, "pop-instance");
     end_event_log(manager);
-    if (CLASS *inputs = class_named("Input")) send(inputs, "write-history");
+    send(Input, "write-history");
     g_ctl_handle_finish_button = 1; // computations that follow aren't interrupted
 }
 

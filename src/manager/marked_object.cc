@@ -5,23 +5,12 @@
 
 using namespace zl;
 
-namespace
-{
-
-INSTANCE *standard_manager()
-{
-    CLASS *managers = send(Root, "find-class", "Manager");
-    return managers ? send(managers, "get-stdmgr") : Reply(nullptr);
-}
-
-} // namespace
-
 // The receiver depends on the marked object from now on.
 extern "C" void *root_set_mark_ingr_send()
 {
     Self<INSTANCE> self(on_instance);
     if (!self) return self.refuse();
-    INSTANCE *manager = standard_manager();
+    MANAGER *manager = send(Manager, "get-stdmgr");
     if (!manager) return self.fail("Root connect-marked: Manager not available.");
     INSTANCE *marked = send(manager, "get-mark-instance");
     if (marked)
@@ -37,7 +26,7 @@ extern "C" void *root_set_mark_dep_send()
 {
     Self<INSTANCE> self(on_instance);
     if (!self) return self.refuse();
-    INSTANCE *manager = standard_manager();
+    MANAGER *manager = send(Manager, "get-stdmgr");
     INSTANCE *marked = manager ? send(manager, "get-mark-instance") : Reply(nullptr);
     if (marked)
         send(marked, "connect", self->name, self, marked->name);

@@ -137,6 +137,13 @@ extern "C" void *manager_recalc_cross()
 }
 ZL_METHOD(Manager, "recalc-cross", manager_recalc_cross, 0);
 
+extern "C" void *manager_get_mark_instance()
+{
+    Self<MANAGER> self(on_instance);
+    return self ? self.done(nullptr) : self.refuse();
+}
+ZL_METHOD(Manager, "get-mark-instance", manager_get_mark_instance, 0);
+
 extern "C" void *manager_set_display_quality(double quality)
 {
     Self<MANAGER> self(on_instance);

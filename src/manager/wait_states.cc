@@ -33,6 +33,8 @@ namespace
 struct WaitState {
     LAYER *layer = nullptr;
     ITEM *slider = nullptr;
+    VHDL *progress = nullptr; // the computation's variable
+    double shown = 0;         // what the slider has of it, since sliders correct their variable
     std::vector<LAYER *> inactive; // made so by this state
     int abort = 0;
     int pause = 0;
@@ -101,15 +103,24 @@ void add_switches(WaitState *state)
     for (ITEM *item : {abort, pause, hint}) add_item(state->layer, item);
 }
 
+void show_progress(WaitState *state)
+{
+    if (!state->slider || !state->progress) return;
+    state->shown = g_vhdl_get_double(state->progress);
+    send(state->slider, "update");
+}
+
 void add_slider(WaitState *state, void *variable, double min, double max, int type)
 {
-    ITEM *slider = send(Slider, "new-instance", nullptr, "wait...", type);
+    ITEM *slider = send(Slider, "new-instance", nullptr, "wait...", int(dfDouble));
+    state->progress = g_vhdl_new(variable, type);
     if (!slider) return;
+    if (!(min < max)) max = min + 1;
     send(slider, "set-redraw-flag", 0);
     send(slider, "set-min-max", min, max);
     send(slider, "set-offset", min);
     send(slider, "set-scale", max - min);
-    send(slider, "set-var-and-type", variable, type);
+    send(slider, "set-var-and-type", &state->shown, int(dfDouble));
     send(slider, "set-pref-size", 1.0, 1.0);
     send(slider, "set-rel-size-mode", 1, 0);
     send(slider, "set-bar-color-index", MAGENTA_COLOR);
@@ -118,6 +129,7 @@ void add_slider(WaitState *state, void *variable, double min, double max, int ty
     send(slider, "set-redraw-flag", 1);
     send(state->layer, "add-inter", slider);
     state->slider = slider;
+    show_progress(state);
 }
 
 } // namespace
@@ -172,6 +184,7 @@ extern "C" void *manager_enable_menu()
         if (layer->manager) send(layer->manager, "remove-layer", layer);
         send(layer, "delete");
     }
+    if (state->progress) g_vhdl_free(state->progress);
     enable_layers(state.get());
     send(self, "check-refresh");
     return self.done();
@@ -198,9 +211,12 @@ namespace
 bool serve_pending(MANAGER *manager)
 {
     CTL_EVENT event;
-    while (!is_leaving(manager) && next_event(manager, &event, false))
+    bool is_held = false; // such events come as long as the user holds the button
+    while (!is_held && !is_leaving(manager) && next_event(manager, &event, false)) {
+        is_held = event.type == EV_HELD;
         g_manager_dispatch_event(manager, &event);
-    log_event(manager, &event); // that there was none
+    }
+    if (!is_held) log_event(manager, &event); // that there was none
     if (!manager->graphic_valid) draw_after_event(manager, true);
     return g_ctl_handle_finish_button;
 }
@@ -214,7 +230,7 @@ extern "C" void *manager_process_events(int *pause)
     if (!self) return self.refuse();
     if (states.empty()) return self.done(nullptr);
     std::shared_ptr<WaitState> state = states.back();
-    if (state->slider) send(state->slider, "update");
+    show_progress(state.get());
     send(self, "check-refresh");
     bool open = serve_pending(self);
     CTL_EVENT event;

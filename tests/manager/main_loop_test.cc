@@ -92,7 +92,7 @@ TEST_F(MainLoop, ComputationsAreInterrupted)
     int i = 0;
     act = [&] {
         EXPECT_FALSE(send(manager, "process-events", nullptr)) << "there is nobody to stop it";
-        send(manager, "disable-menu", &i, 0.0, 10.0, int(dfInt));
+        send(manager, "disable-menu", &i, 0.0, 2.0, int(dfInt)); // it counts further than it said
         EXPECT_EQ(layer->active, INACTIVE);
         for (; i < 10 && send(manager, "process-events", nullptr); i++)
             if (i == 3) control.click("abort");
