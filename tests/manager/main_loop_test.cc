@@ -199,3 +199,30 @@ TEST_F(MainLoop, TellsWhoDependsOnTheObject)
     g_ctl_draw_procedure(manager);
     EXPECT_EQ(count, 2);
 }
+
+TEST_F(MainLoop, OtherObjectsComeBesideTheOneOnShow)
+{
+    ACTOR *other = send(Actor, "new-instance", "other");
+    control.later([&] {
+        EXPECT_TRUE(send(manager, "insert-object", other, 0, 0, 0));
+        INSTANCE_NODE *scene = manager->instances->next;
+        ASSERT_TRUE(scene);
+        EXPECT_STREQ(scene->object->name, "expand");
+        EXPECT_EQ(manager->instances->kind, 'd');
+    });
+    show();
+    send(other, "delete");
+}
+
+TEST_F(MainLoop, BothEyesGetAPicture)
+{
+    static std::vector<int> eyes;
+    eyes.clear();
+    STEREO_DEV stereo = {1, [](int eye) { eyes.push_back(eye); }, 0};
+    device.abilities[G_STEREO_ABILITY] = 1;
+    device->attribute(G_MODE_SET, G_STEREO, &stereo);
+    device.forget();
+    g_ctl_draw_procedure(manager);
+    EXPECT_EQ(eyes, (std::vector<int>{-1, 1, 0}));
+    EXPECT_EQ(device.frames, 2);
+}
