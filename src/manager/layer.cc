@@ -159,8 +159,10 @@ extern "C" void *layer_remove()
     LAYER *layer = self;
     Held held(layer);
     send(layer, "hide");
-    MANAGER *manager = send(Manager, "get-stdmgr");
-    if (manager) send(manager, "delete-item", layer);
+    if (standard_manager)
+        send(standard_manager, "delete-item", layer);
+    else
+        send(layer, "delete");
     return self.done();
 }
 ZL_METHOD(Layer, "remove", layer_remove, 0);

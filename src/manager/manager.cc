@@ -120,6 +120,7 @@ extern "C" void *manager_free()
         while (top->above) top = top->above;
         send(self, "remove-layer", top);
     }
+    send(self, "delete-item-list");
     release_panels(self);
     release_display_objects(self);
     give_up(self, self->graphic);
