@@ -90,18 +90,29 @@ TEST_F(MainLoop, ComputationsAreInterrupted)
     LAYER *layer = add_layer("layer", 1, 5);
     add_button(layer, "compute");
     int i = 0;
+    size_t left = 0;
     act = [&] {
         EXPECT_FALSE(send(manager, "process-events", nullptr)) << "there is nobody to stop it";
         send(manager, "disable-menu", &i, 0.0, 2.0, int(dfInt)); // it counts further than it said
         EXPECT_EQ(layer->active, INACTIVE);
-        for (; i < 10 && send(manager, "process-events", nullptr); i++)
-            if (i == 3) control.click("abort");
+        for (; i < 10 && send(manager, "process-events", nullptr); i++) {
+            if (i == 0) {
+                control.press(5, 20);
+                control.hold(3);
+            }
+            if (i == 1) left = control.events.size();
+            if (i == 5) {
+                control.release();
+                control.click("abort");
+            }
+        }
         send(manager, "enable-menu");
         EXPECT_EQ(layer->active, ACTIVE);
     };
     control.later([&] { control.click("compute"); });
     show();
-    EXPECT_EQ(i, 4);
+    EXPECT_EQ(i, 6);
+    EXPECT_EQ(left, 2u) << "a held button stops nothing";
     EXPECT_EQ(order(), "main layer");
     EXPECT_EQ(reported([&] { send(manager, "enable-menu"); }),
               "manager_enable_menu: unbalanced calls to enable/disable menu");

@@ -1,0 +1,9 @@
+#include "record.h"
+
+#include <zolpa/manager.h>
+
+FIELD(MANAGER, display_quality)
+FIELD(MANAGER, menu_changed)
+FIELD(INSTANCE_NODE, kind)
+FIELD(CROSS_NODE, done)
+FIELD(HANDLE_NODE, items)
