@@ -7,7 +7,7 @@
  *     scene->matrix[0][3] = 2; // to the right
  *     scene->matrix_flag = G_MATRIX_MODEL;
  *     ZOLPA (scene, "set-next") (another_scene);
- *     ZOLPA (manager, "push-instance") (scene, ' ');
+ *     ZOLPA (manager, "handle") (scene); // until the user has seen enough
  *
  * The object may be a scene, too: scenes form the display tree. A message that a scene does not
  * answer goes to its object and to the next scene, without arguments. */

@@ -15,10 +15,10 @@ namespace
 
 // Sends a message to the object and to the next scene of the receiver.
 template <class... Arguments>
-void *pass_on(Self<SCENE> &self, const char *walk, Name message, const Arguments &...arguments)
+void *pass_on(Self<SCENE> &self, Name message, const Arguments &...arguments)
 {
     if (!self) return self.refuse();
-    Visit visit(self, walk);
+    Visit visit(self, message.text);
     if (!visit) return self.done(nullptr);
     if (self->object) send(self->object, message, arguments...);
     if (self->next_scene) send(self->next_scene, message, arguments...);
@@ -80,21 +80,21 @@ ZL_METHOD(Scene, "first-match-in-tree", scene_first_match_in_tree, 0);
 extern "C" void *scene_get_min_max(double *min, double *max)
 {
     Self<SCENE> self(on_instance);
-    return pass_on(self, __func__, "get-min-max", min, max);
+    return pass_on(self, "get-min-max", min, max);
 }
 ZL_METHOD(Scene, "get-min-max", scene_get_min_max, 0);
 
 extern "C" void *scene_set_time(double time)
 {
     Self<SCENE> self(on_instance);
-    return pass_on(self, __func__, "set-time", time);
+    return pass_on(self, "set-time", time);
 }
 ZL_METHOD(Scene, "set-time", scene_set_time, 0);
 
 extern "C" void *scene_syncronize(double time)
 {
     Self<SCENE> self(on_instance);
-    return pass_on(self, __func__, "syncronize", time);
+    return pass_on(self, "syncronize", time);
 }
 ZL_METHOD(Scene, "syncronize", scene_syncronize, 0);
 

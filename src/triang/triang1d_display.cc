@@ -20,6 +20,7 @@ namespace
 {
 
 constexpr double pi = std::numbers::pi;
+constexpr int most_sides = 1000; // the user may type any number
 
 // The settings of all pipes. Points that are nearer than epsilon to the one before are left out.
 double log_radius = -4;
@@ -223,6 +224,7 @@ extern "C" void *triang1d_pipe(pipe::Profile top, pipe::Profile shape, pipe::Pro
     Self<TRIANG1D> self(on_instance);
     if (!self) return self.fail("pipe : can't manage classes");
     if (n < 2) return self.fail("pipe : diskret. < 2");
+    n = std::min(n, most_sides);
     if (self->number_of_points < 2 || !has_coordinates(self)) return self.done(nullptr);
     GRAPHICDEVICE *device = send(GraphicDevice, "get-stddev");
     if (!device) return self.done(nullptr);

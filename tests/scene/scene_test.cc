@@ -82,6 +82,12 @@ void *tile_is_time_dependent()
     zl::Self<TILE> self(zl::on_instance);
     return self->time > 0 ? self.done() : self.done(nullptr);
 }
+void *tile_add_to_list(const char *line)
+{
+    zl::Self<TILE> self(zl::on_instance);
+    puts(line);
+    return self.done();
+}
 void *tile_xdr(XDR *)
 {
     zl::Self<TILE> self(zl::on_instance);
@@ -97,6 +103,7 @@ ZL_METHOD(Tile, "get-min-max", tile_get_min_max, 0);
 ZL_METHOD(Tile, "get-times", tile_get_times, 0);
 ZL_METHOD(Tile, "set-time", tile_set_time, 0);
 ZL_METHOD(Tile, "is-time-dependent", tile_is_time_dependent, 0);
+ZL_METHOD(Tile, "add-to-list", tile_add_to_list, 0);
 ZL_METHOD(Tile, "xdr", tile_xdr, 0);
 
 namespace zl::test
@@ -300,6 +307,19 @@ TEST_F(Scenes, TellTheUserTheirRanges)
     first->matrix_flag = G_MATRIX_VIEW;
     send(second, "set-object", nullptr);
     EXPECT_EQ(shown("show-bnd-box-send"), "bounding box: No bounding box found.\n");
+}
+
+TEST_F(Scenes, TellAboutThemselves)
+{
+    send(first, "set-method", "line-disp");
+    move(first, 1, G_MATRIX_VIEW);
+    const std::string text = printed(1, [&] { send(first, "get-info", first->object); });
+    EXPECT_EQ(text.substr(text.find("next scene")), "next scene    : second\n"
+                                                    "object type   : Tile\n"
+                                                    "object name   : tile\n"
+                                                    "matrix type   : view matrix\n"
+                                                    "display method: line-disp\n"
+                                                    "surface prop  : OFF\n");
 }
 
 TEST_F(Scenes, Copies)
