@@ -49,12 +49,13 @@ extern "C" void *triang2d_point_list_alloc(int points, const TRIANG2D *source)
     if (!self) return self.refuse();
     const int elements = source ? source->max_number_of_elements : 0;
     if (!send(self, "list-alloc", points, elements)) return self.done(nullptr);
-    const int number = std::min(elements, self->max_number_of_elements);
-    if (source && source->vertex && self->vertex)
-        memcpy(self->vertex, source->vertex, number * sizeof(INT3));
-    if (source && source->neighbour && self->neighbour)
-        memcpy(self->neighbour, source->neighbour, number * sizeof(INT3));
-    return self.done();
+    if (!source || self->max_number_of_elements < elements) return self.done();
+    TRIANG2D whole = *source; // also what is not in use yet
+    whole.number_of_elements = elements;
+    const int number = self->number_of_elements;
+    const bool copied = copy_elements<TRIANG2D>(&whole, self);
+    self->number_of_elements = number;
+    return copied ? self.done() : self.done(nullptr);
 }
 ZL_METHOD(Triang2d, "point-list-alloc", triang2d_point_list_alloc, changes);
 

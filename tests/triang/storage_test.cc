@@ -58,6 +58,21 @@ TEST(Storage, NewElementsHaveNoNeighbours)
     send(mesh, "delete");
 }
 
+TEST(Storage, PointsForTheTrianglesOfAnother)
+{
+    TRIANG2D *square = make_square(), *state = send(Triang2d, "new-instance", "state");
+    send(state, "point-list-alloc", 4, square);
+    EXPECT_EQ(state->number_of_elements, 0);
+    state->number_of_elements = 2;
+    EXPECT_TRUE(same_array(state->vertex, square->vertex, 2));
+    EXPECT_TRUE(same_array(state->neighbour, square->neighbour, 2));
+    send(state, "point-list-free");
+    EXPECT_EQ(state->max_number_of_points, 0);
+    EXPECT_EQ(state->max_number_of_elements, 2);
+    send(square, "delete");
+    send(state, "delete");
+}
+
 TEST(Storage, CopiesAreEqualAndIndependent)
 {
     TRIANG2D *square = make_square();
