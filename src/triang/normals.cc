@@ -4,10 +4,9 @@
 #include <cstdio>
 #include <numbers>
 
-#include "manager/standard.hh"
 #include "math/vec3.hh"
 #include "triang/storage.hh"
-#include "zolpa/bars.h"
+#include "widgets/display_panel.hh"
 #include "zolpa/graphicdev.h"
 #include "zolpa/vectors.h"
 
@@ -139,9 +138,8 @@ extern "C" void *triang2d_draw_normals_disp()
     if (!self) return self.fail("can't manage classes");
     if (!self->z) return self.fail("Z-Component must be different from NIL");
     static double line_length = 0.1;
-    static ITEM *const ruler = send(Ruler, "new-instance", &line_length, "length", dfDouble);
-    if (standard_manager && send(standard_manager, "new-handle", triang2d_draw_normals_disp, 1))
-        send(standard_manager, "add-inter", ruler);
+    show_panel(triang2d_draw_normals_disp,
+               [] { return Panel{send(Ruler, "new-instance", &line_length, "length", dfDouble)}; });
     send(self, "display");
     send(self, "draw-normals", &line_length);
     return self.done();
