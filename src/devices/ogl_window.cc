@@ -187,7 +187,9 @@ Window create_window(const OGL_INFO &info, Window parent, int mode, const zl::Wi
     attributes.event_mask = info.event_mask;
     attributes.colormap = info.colormaps[mode];
     attributes.win_gravity = gravity;
-    attributes.backing_store = WhenMapped; // what was covered comes back without a new frame
+    // What was covered comes back without a new frame. The parent has no picture of its own: if the X
+    // server stored it, too, it would lose the first one after a change of size.
+    attributes.backing_store = border ? NotUseful : WhenMapped;
     const XVisualInfo *visual = info.visuals[mode];
     return XCreateWindow(info.display, parent, place.x, place.y, place.width, place.height, border,
                          visual->depth, InputOutput, visual->visual,
