@@ -10,6 +10,7 @@
 #include <ctime>
 #include <fcntl.h>
 #include <poll.h>
+#include <sched.h>
 #include <spawn.h>
 #include <string>
 #include <sys/stat.h>
@@ -64,8 +65,9 @@ bool is_bzip2(const unsigned char *start)
 
 // ---- commands
 
-// What the shell has open for the command: the pipe, and a second one for the exit status, which
-// the client's own handling of its children cannot take away.
+// What the shell has open for the command besides the standard streams: the pipe, and a second one
+// for the exit status. Whatever else the client has open would stay open as long as the filter
+// runs.
 constexpr int data_descriptor = 8, status_descriptor = 9;
 const std::string data_path = "/dev/fd/" + std::to_string(data_descriptor);
 
@@ -89,41 +91,72 @@ bool make_pipe(int ends[2])
     return ends[0] >= 0 && ends[1] >= 0;
 }
 
+struct Shell {
+    std::string command;
+    posix_spawn_file_actions_t files;
+    posix_spawnattr_t attributes;
+    pid_t id;
+    int failure;
+};
+
+int spawn(void *data)
+{
+    auto *shell = static_cast<Shell *>(data);
+    const char *arguments[] = {"sh", "-c", shell->command.c_str(), nullptr};
+    shell->failure = posix_spawn(&shell->id, "/bin/sh", &shell->files, &shell->attributes,
+                                 const_cast<char **>(arguments), environ);
+    return 0;
+}
+
+// Starts the shell from a process in between that ends at once, without a signal: the client waits
+// for its children and counts them, and the shell must not be one of them.
+bool spawn_detached(Shell &shell)
+{
+    alignas(16) char stack[65536];
+    sigset_t all, before;
+    sigfillset(&all);
+    pthread_sigmask(SIG_SETMASK, &all, &before);
+    pid_t between = clone(spawn, stack + sizeof stack, CLONE_VM | CLONE_VFORK, &shell);
+    if (between < 0) shell.failure = errno;
+    if (between >= 0) waitpid(between, nullptr, __WCLONE);
+    pthread_sigmask(SIG_SETMASK, &before, nullptr);
+    errno = shell.failure;
+    return !shell.failure;
+}
+
 // Runs the command in a session of its own, which the terminal's signals do not reach. data may be
 // -1.
 bool start_command(const std::string &command, int data, Process &process)
 {
     int status[2];
     if (!make_pipe(status)) return false;
-    posix_spawn_file_actions_t files;
-    posix_spawn_file_actions_init(&files);
-    posix_spawn_file_actions_addopen(&files, 0, "/dev/null", O_RDONLY, 0);
-    posix_spawn_file_actions_addopen(&files, 1, "/dev/null", O_WRONLY, 0);
-    if (data >= 0) posix_spawn_file_actions_adddup2(&files, data, data_descriptor);
-    posix_spawn_file_actions_adddup2(&files, status[1], status_descriptor);
+    Shell shell = {};
+    shell.command = "(" + command + "\n) 9>&-; echo $? >&9";
+    posix_spawn_file_actions_init(&shell.files);
+    posix_spawn_file_actions_addopen(&shell.files, 0, "/dev/null", O_RDONLY, 0);
+    posix_spawn_file_actions_addopen(&shell.files, 1, "/dev/null", O_WRONLY, 0);
+    for (int other = 3; other < data_descriptor; other++)
+        posix_spawn_file_actions_addclose(&shell.files, other);
+    if (data >= 0) posix_spawn_file_actions_adddup2(&shell.files, data, data_descriptor);
+    posix_spawn_file_actions_adddup2(&shell.files, status[1], status_descriptor);
+    posix_spawn_file_actions_addclosefrom_np(&shell.files, status_descriptor + 1);
 
-    posix_spawnattr_t attributes;
-    posix_spawnattr_init(&attributes);
     sigset_t all, none;
     sigfillset(&all);
     sigemptyset(&none);
-    posix_spawnattr_setsigdefault(&attributes, &all);
-    posix_spawnattr_setsigmask(&attributes, &none);
-    posix_spawnattr_setflags(&attributes,
+    posix_spawnattr_init(&shell.attributes);
+    posix_spawnattr_setsigdefault(&shell.attributes, &all);
+    posix_spawnattr_setsigmask(&shell.attributes, &none);
+    posix_spawnattr_setflags(&shell.attributes,
                              POSIX_SPAWN_SETSID | POSIX_SPAWN_SETSIGDEF | POSIX_SPAWN_SETSIGMASK);
 
-    std::string reporting = "(" + command + "\n) 9>&-; echo $? >&9";
-    const char *arguments[] = {"sh", "-c", reporting.c_str(), nullptr};
-    int failure = posix_spawn(&process.id, "/bin/sh", &files, &attributes,
-                              const_cast<char **>(arguments), environ);
-    posix_spawnattr_destroy(&attributes);
-    posix_spawn_file_actions_destroy(&files);
+    bool started = spawn_detached(shell);
+    posix_spawnattr_destroy(&shell.attributes);
+    posix_spawn_file_actions_destroy(&shell.files);
     close(status[1]);
-    process.status = status[0];
-    if (!failure) return true;
-    close(status[0]);
-    errno = failure;
-    return false;
+    if (!started) close(status[0]);
+    process = {shell.id, status[0]};
+    return started;
 }
 
 // Waits until there is something to read, or the other end is closed.
@@ -151,6 +184,7 @@ long read_some(int descriptor, char *bytes, size_t length)
 
 void stop(const Process &process)
 {
+    if (wait_for(process.status, 0)) return; // it has ended by itself
     kill(-process.id, SIGTERM);
     if (!wait_for(process.status, 5)) kill(-process.id, SIGKILL);
 }
@@ -161,8 +195,6 @@ bool finish(const Process &process)
     char text[16] = "";
     bool succeeded = read_some(process.status, text, sizeof text) > 0 && strcmp(text, "0\n") == 0;
     close(process.status);
-    while (waitpid(process.id, nullptr, 0) < 0 && errno == EINTR) {
-    }
     return succeeded;
 }
 
@@ -198,6 +230,7 @@ struct PackedFile {
     int descriptor;
     bool writing;
     Process filter;
+    pid_t owner; // the process that opened it, and not one forked from there
 };
 std::vector<PackedFile> &open_files = *new std::vector<PackedFile>;
 
@@ -251,7 +284,7 @@ int open_filter(const Filter &filter, const char *path, bool writing)
     }
     PackedFile forgotten; // closed by the client in another way
     if (take(own, forgotten)) finish(forgotten.filter);
-    open_files.push_back({own, writing, process});
+    open_files.push_back({own, writing, process, getpid()});
     guard_writers();
     return own;
 }
@@ -289,6 +322,10 @@ template <class Close> int close_packed(int descriptor, Close close_it)
 {
     PackedFile file;
     if (descriptor < 0 || !take(descriptor, file)) return close_it();
+    if (file.owner != getpid()) {
+        close(file.filter.status);
+        return close_it();
+    }
     bool complete = file.writing || read_to_end(descriptor);
     int result = close_it();
     int reason = errno;

@@ -115,3 +115,37 @@ TEST_F(PackedFile, LeavesTheClientsSignalsAndChildrenAlone)
     EXPECT_EQ(signal(SIGCHLD, SIG_DFL), SIG_IGN);
     EXPECT_EQ(signal(SIGPIPE, SIG_DFL), SIG_DFL);
 }
+
+// wait() answers the client's own child only, and a reader at the end of the client's pipe sees it
+// closed, though a filter is running.
+TEST_F(PackedFile, FiltersAreNoChildrenOfTheClientAndHoldNoneOfItsFiles)
+{
+    FILE *packed = g_fopen(path.c_str(), "wbz");
+    EXPECT_EQ(waitpid(-1, nullptr, WNOHANG), -1);
+    int ends[2];
+    ASSERT_EQ(pipe(ends), 0);
+    FILE *second = g_fopen((path + "2").c_str(), "wbz");
+    close(ends[1]);
+    char nothing;
+    EXPECT_EQ(::read(ends[0], &nothing, 1), 0);
+    close(ends[0]);
+    EXPECT_EQ(g_fclose(second), 0);
+    EXPECT_EQ(g_fclose(packed), 0);
+}
+
+TEST_F(PackedFile, AForkedProcessClosesOnlyItsOwnCopy)
+{
+    text += std::string(3000000, 'b');
+    ASSERT_EQ(write("wbz", path), 0);
+    FILE *file = g_fopen(path.c_str(), "rb");
+    ASSERT_EQ(getc(file), 'a');
+    pid_t child = fork();
+    if (!child) _exit(g_fclose(file));
+    int status;
+    ASSERT_EQ(waitpid(child, &status, 0), child);
+    EXPECT_EQ(status, 0);
+    size_t count = 1;
+    while (getc(file) != EOF) count++;
+    EXPECT_EQ(count, text.size());
+    EXPECT_EQ(g_fclose(file), 0);
+}
