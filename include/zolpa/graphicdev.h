@@ -211,7 +211,8 @@ struct GRAPHICDEVICE {
 
     int (*noop)(void); /* does nothing: an operation equal to it is not implemented */
 
-    /* Textures. Handles and formats are those of the texture table. */
+    /* Textures. Handles and formats are those of the texture table. `components` is what the device
+     * shows: 1 grey, 2 grey and alpha, 3 colours, 4 colours and alpha. */
     int (*add_texture)(int dimension, int width, int height, int depth, int border, int components,
                        int format, int type, void *context, int flags, const void *data);
     int (*set_texture_data)(int texture, const void *data);

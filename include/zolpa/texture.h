@@ -160,8 +160,9 @@ extern TEXTURE_ENTRY *g_global_textures; /* indexed by handle; entry 0 is never 
 extern int global_texture_count;
 extern int g_texture_current_handle; /* the texture that the device has bound, or -1 */
 extern int g_glbl_previous_texture;
-extern void *g_texture_current_data;  /* texels to be sent for the current texture, or NULL */
-extern const int data_format_size[8]; /* bytes by data type */
+extern void *g_texture_current_data;   /* texels to be sent for the current texture, or NULL */
+extern const int data_format_size[8];  /* bytes by data type */
+extern const int color_format_size[9]; /* numbers in a texel, by colour format */
 
 /* An invalid handle gives 0, or -1 where a handle is answered. */
 int g_texture_get_handle(void);

@@ -94,7 +94,7 @@ int g_ogl_end_list(void)
     renew_colors();
     renew_surface();
     send_matrices(*current_info_ogl); // transformations took effect for the device alone
-    return 0;
+    return 1;
 }
 
 int g_ogl_call_list(int list)
@@ -123,5 +123,5 @@ int g_ogl_delete_list(int list)
     if (!current_info_ogl || !current_info_ogl->lists.erase(list))
         return zl::error("Invalid list-id in delete_list");
     glDeleteLists(list, 1);
-    return 0;
+    return 1;
 }

@@ -271,8 +271,9 @@ int g_ogl_add_texture(int dimension, int width, int height, int depth, int borde
 
     int handle = g_texture_get_handle();
     if (handle < 0) return -1;
-    g_texture_init_texture(handle, dimension, width, height, depth, border, components, format,
-                           format, device_type, type, context, flags, data);
+    g_texture_init_texture(handle, dimension, width, height, depth, border,
+                           color_format_size[format], format, format, device_type, type, context,
+                           flags, data);
     // An index has one component, the colours that it stands for have four.
     g_global_textures[handle].internal_format = format == G_COLOR_INDEX ? GL_RGBA : components;
     g_global_textures[handle].state |= TEXTURE_RESIZED;

@@ -16,8 +16,6 @@ struct Texel {
     double luminance() const { return 0.11f * double(b) + 0.59f * double(g) + 0.3f * double(r); }
 };
 
-constexpr int component_count[] = {1, 1, 1, 1, 1, 3, 4, 1, 2}; // by colour format
-
 // ---- the common types: rounded and clamped, one loop for each combination
 
 template <class Number> constexpr double full = 1;
@@ -62,7 +60,7 @@ void convert_block(const void *from, void *to, unsigned count)
         if constexpr (to_alpha)
             *target++ = from_alpha ? stored_value<To>(normal_value(source[from_gray ? 1 : 3]))
                                    : To(full<To>);
-        source += component_count[from_format];
+        source += from_gray ? 1 + from_alpha : 3 + from_alpha;
     }
 }
 
@@ -272,7 +270,7 @@ void *g_texture_convert(int width, int height, int depth, int, int dst_component
                         int dst_format, int src_type, int dst_type, const void *data)
 {
     if (!valid(src_format, src_type) || !valid(dst_format, dst_type)) return nullptr;
-    if (dst_components != component_count[dst_format] || !data) return nullptr;
+    if (dst_components != color_format_size[dst_format] || !data) return nullptr;
     long count = long(width) * height * depth;
     long size = count * dst_components * data_format_size[dst_type];
     auto *block = static_cast<char *>(g_mem_alloc(size));

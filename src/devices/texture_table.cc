@@ -14,6 +14,7 @@ int g_texture_current_handle = -1;
 int g_glbl_previous_texture = -1;
 void *g_texture_current_data;
 const int data_format_size[8] = {1, 1, 2, 2, 4, 4, 4, 8};
+const int color_format_size[9] = {1, 1, 1, 1, 1, 3, 4, 1, 2};
 
 namespace
 {

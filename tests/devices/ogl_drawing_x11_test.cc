@@ -334,6 +334,20 @@ TEST_F(OglDrawing, TexturesTakeFloatsBordersAndColourMaps)
     send(dev, "set-glbl-gr-ptch", G_PATCH);
 }
 
+TEST_F(OglDrawing, TexelsOfOneNumberCanShowColours)
+{
+    send(dev, "set-glbl-gr-ptch", G_TEXTURE);
+    const unsigned char greens[2][3] = {{0, 0, 255}, {0, 0, 0}};
+    int texture = dev->add_texture(2, 3, 2, 1, 0, 3, G_GREEN, G_TEXTURE_UNSIGNED_CHAR, nullptr,
+                                   TEXTURE_KEEPS_DATA, greens);
+    EXPECT_EQ(g_global_textures[texture].texel_size, 1);
+    textured_strip(texture, 0.5);
+    EXPECT_EQ(at(-0.5, 0.6), black);
+    EXPECT_EQ(at(0.8, 0.6), green);
+    dev->remove_texture(texture);
+    send(dev, "set-glbl-gr-ptch", G_PATCH);
+}
+
 TEST_F(OglDrawing, TexturesAreMappedWithTheirMatrixAndSize)
 {
     send(dev, "set-glbl-gr-ptch", G_TEXTURE);
