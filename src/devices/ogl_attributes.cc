@@ -204,6 +204,7 @@ bool clipplane(OGL_INFO &info, int mode, void *data)
         as<int>(data) = info.number_of_clipplanes;
         return true;
     }
+    if (mode == G_MODE_END_FRAME) return false; // which comes without data
     auto &record = as<OGL_CLIPPLANE>(data);
     if (record.index < 0 || record.index >= info.number_of_clipplanes) return true;
     OGL_CLIPPLANE &plane = info.clipplanes[record.index];

@@ -98,6 +98,10 @@ void set_defaults(OGL_INFO &info)
         g_matrix44_set_identity(*matrix);
     for (auto *color : {&info.line_color, &info.text_color, &info.point_color})
         for (double &part : *color) part = 1;
+    // White, so that a copy on another device shows the same.
+    for (auto *color : {&info.suprop.ambient, &info.suprop.diffuse})
+        for (double &part : *color) part = 1;
+    info.suprop.opacity = 1;
     info.antialias = 1;
     info.depthcue = {0, -1.0, 1.0, 0.1};
     info.light_model = 1;
@@ -326,11 +330,14 @@ extern "C" void *graphicogl_set_output_quality(int quality)
 {
     Self<GRAPHICDEVICE> self(on_instance);
     if (!self) return self.refuse();
+    if (info_of(self)->lost) return self.done();
     flush_draw();
+    make_current(*info_of(self));
     // Not polygons: blended one by one, they would let the background through along their edges.
     for (GLenum smoothing : {GL_POINT_SMOOTH, GL_LINE_SMOOTH})
         (quality == 1 ? glEnable : glDisable)(smoothing);
     set_quality(quality == 1);
+    return_context();
     return self.done();
 }
 ZL_METHOD(GraphicOgl, "set-output-quality", graphicogl_set_output_quality, 0);

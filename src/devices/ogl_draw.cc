@@ -114,7 +114,7 @@ inline void set_color(float color[4], const double *rgb, double alpha = 1)
 
 // ---- the surface
 
-// A client that never sets surface properties draws white patches.
+// Nothing but zeros comes from devices that were never told a surface. Their patches are white.
 bool has_surface(const SUPROP_DEV &surface)
 {
     static const SUPROP_DEV none = {};

@@ -267,6 +267,7 @@ TEST_F(OglDrawing, ClipPlanesCutAndDepthCueFadesTheBackground)
     dev->attribute(G_MODE_SWITCH_PLANE, G_CLIPPLANE, &plane);
     EXPECT_EQ(at(-0.2, 0), black);
     EXPECT_EQ(at(0.2, 0), white);
+    EXPECT_EQ(dev->attribute(G_MODE_END_FRAME, G_CLIPPLANE, nullptr), -1);
 
     DEPTHCUE_TYPE cue = {1, -1, 1, 0.2};
     dev->attribute(G_MODE_SET, G_DEPTHCUE, &cue);
