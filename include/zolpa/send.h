@@ -29,6 +29,7 @@ public:
     Name(const Text &computed) : Name(computed, 'n')
     {
     }
+    template <size_t length> Name(char (&buffer)[length]) : Name(buffer, 'n') {}
 #else
     Name(const char *name) : Name(name, 'n') {}
 #endif
@@ -48,14 +49,20 @@ public:
     explicit operator bool() const { return value != nullptr; }
     template <class Record> bool operator==(Record *other) const { return value == other; }
     bool operator==(std::nullptr_t) const { return !value; }
-#if __cplusplus < 202002L
-    template <class Other> bool operator!=(Other *other) const
+#if __cplusplus < 202002L /* later, the compiler derives these from the two above */
+    template <class Other> bool operator!=(const Other &other) const
     {
-        return value != other;
+        return !(*this == other);
     }
-    bool operator!=(std::nullptr_t) const
+    template <class Other>
+    friend auto operator==(const Other &other, const Reply &reply) -> decltype(reply == other)
     {
-        return value;
+        return reply == other;
+    }
+    template <class Other>
+    friend auto operator!=(const Other &other, const Reply &reply) -> decltype(reply == other)
+    {
+        return !(reply == other);
     }
 #endif
     /* For the few methods that answer a number. */

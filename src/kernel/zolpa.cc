@@ -463,6 +463,7 @@ static void outdate_dependents(INSTANCE *receiver, const CALL_FRAME *frame)
 void end_method(const void *result)
 {
     CALL_FRAME *frame = zolpa_stack;
+    if (frame == &bottom_frame) return; // somebody called the function instead of sending
     INSTANCE *receiver = frame->receiver;
     if (g_trace && (!receiver || !receiver->isa || !(receiver->isa->flags & CLASS_UNTRACED))) {
         if (!result) printf("*** ERROR ***\n");

@@ -115,6 +115,10 @@ TEST_F(Messages, PrefixesMoveTheStartOfTheSearch)
     EXPECT_EQ(answers("~~draw"), "thing ");
     EXPECT_EQ(answers("@Circle:draw"), "circle thing ");
     EXPECT_EQ(answers("@Circle:~draw"), "thing ");
+    char written[] = "~draw";
+    path.clear();
+    send(disc, written);
+    EXPECT_EQ(path, "circle thing ");
     // Stored names carry a code in front, also before a prefix.
     for (const char *name : {"draw", "~draw", "@Circle:draw"}) {
         char *stored = g_convert_method(name);
@@ -230,6 +234,10 @@ TEST_F(Messages, MethodsThatMisuseTheirFrameAreReported)
     EXPECT_TRUE(report.starts_with("ERROR! START_METHOD called more than once.\n\tActive Method"));
     report = printed(2, [&] { send(disc, "never-starts"); });
     EXPECT_TRUE(report.starts_with("ERROR! START_METHOD called less than once.\n\tActive Method"));
+    // Called as a plain function, a method has no receiver, and the next sends work as ever.
+    report = printed(1, [&] { EXPECT_FALSE(circle_set_radius(2)); });
+    EXPECT_TRUE(report.starts_with("\nZOLPA ERROR: \n"));
+    EXPECT_EQ(send(disc, "set-radius", 2.0), disc);
     send(Disc, "delete-method", "starts-twice");
     send(Disc, "delete-method", "never-starts");
 }
