@@ -92,8 +92,10 @@ void **block_at(Chunk *chunk, unsigned index)
     return reinterpret_cast<void **>(first + index * stride(chunk->owner));
 }
 
+// A free block has no link, so that nobody can free it twice.
 void push(Chunk *chunk, void **block)
 {
+    link_of(block) = nullptr;
     *block = chunk->first_free;
     chunk->first_free = block;
 }
@@ -149,11 +151,7 @@ void *new_chunk(BMM *manager)
         return nullptr;
     }
     link_of(block_at(chunk, last)) = chunk;
-    for (unsigned index = last; index-- > 0;) {
-        void **block = block_at(chunk, index);
-        link_of(block) = chunk;
-        push(chunk, block);
-    }
+    for (unsigned index = last; index-- > 0;) push(chunk, block_at(chunk, index));
     append(manager->open, chunk);
     return block_at(chunk, last);
 }
@@ -199,6 +197,7 @@ void *g_bmm_alloc(BMM *manager)
     if (!chunk) return new_chunk(manager);
     void **block = chunk->first_free;
     chunk->first_free = static_cast<void **>(*block);
+    link_of(block) = chunk;
     if (--chunk->free_count == 0) {
         unlink(manager->open, chunk);
         append(manager->full, chunk);
@@ -407,7 +406,7 @@ int g_bmm_get_ma_std_size(const void *block, unsigned limit)
     auto *chunk = reinterpret_cast<Chunk *>(node->key);
     if (address >= node->key + chunk->size || address < node->key + sizeof(Chunk)) return 0;
     const Chunk *link = link_of(const_cast<void *>(block));
-    if (link == chunk) return static_cast<int>(chunk->owner->block_size);
+    if (link == chunk || !link) return static_cast<int>(chunk->owner->block_size);
     fprintf(stderr,
             "g_bmm_get_ma_std_size: superblock link in %p of block %p\n"
             "                       overwritten by application\n",

@@ -162,6 +162,9 @@ TEST(BlockManagers, RefuseWhatIsNotTheirs)
     EXPECT_TRUE(contains(output_of([&] { g_bmm_new(8, 1); }), "num > 1 required"));
     EXPECT_TRUE(contains(output_of([&] { g_bmm_new(0, 8); }), "size > 0 required"));
     EXPECT_FALSE(g_bmm_is_empty(small));
+    g_bmm_free(small, block);
+    EXPECT_TRUE(contains(output_of([&] { g_bmm_free(small, block); }), "can't find base node"));
+    EXPECT_TRUE(g_bmm_is_empty(small));
     g_bmm_destroy(small);
     g_bmm_destroy(large);
 }
