@@ -140,11 +140,11 @@ double g_matrix22_det(const MATRIX22 m)
 double **g_matrixnn_alloc(int n)
 {
     if (n < 1) return nullptr;
-    auto **rows = static_cast<double **>(g_mem_alloc(n * sizeof(double *)));
-    if (!rows) return nullptr;
     double *block = double_alloc(static_cast<long>(n) * n);
-    if (!block) {
-        g_mem_free(rows, n * sizeof(double *));
+    if (!block) return nullptr;
+    auto **rows = static_cast<double **>(g_mem_alloc(n * sizeof(double *)));
+    if (!rows) {
+        double_free(block, static_cast<long>(n) * n);
         return nullptr;
     }
     for (int i = 0; i < n; i++) rows[i] = block + static_cast<long>(i) * n;
