@@ -10,7 +10,9 @@
  * - The destination may be one of the sources.
  * - A result of 1 means success, 0 a degenerate case. Only g_matrix44_inv and
  *   g_line_plane_intersect answer 0 for success and 1 for a degenerate case.
- * - Angles are radians; only the rotations of hyperbolic space take degrees. */
+ * - Angles are radians; only the rotations of hyperbolic space take degrees.
+ * - Sources are const. C before C23 has no conversion of a matrix to a const one: gcc accepts it,
+ *   and warns about it with -pedantic. */
 #ifndef ZOLPA_MATH_H
 #define ZOLPA_MATH_H
 
