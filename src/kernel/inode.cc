@@ -4,8 +4,10 @@
 #include <cstdio>
 #include <cstring>
 #include <string>
+#include <vector>
 
 #include "kernel/class.hh"
+#include "kernel/held.hh"
 #include "kernel/inode.hh"
 
 using namespace zl;
@@ -162,18 +164,21 @@ int g_do_update_instance(INSTANCE *object)
                 object->name, object->isa->name);
         return 0;
     }
+    Held held(object);
     inode->flags |= INODE_UPDATING;
     bool succeeded = true;
-    for (const char *name : entries<const char>(inode->updates)) {
-        std::string method = name; // the method may take itself out of the list
+    std::vector<std::string> methods; // may change the list themselves
+    for (const char *name : entries<const char>(inode->updates)) methods.push_back(name);
+    for (const std::string &method : methods) {
         if (send(object, method.c_str())) continue;
         fprintf(stderr, "g_update_instance: update method \"%s\" on \"%s\" of class %s failed\n",
                 method.c_str(), object->name, object->isa->name);
         succeeded = false;
     }
+    if (object->inode != inode) return 0; // they took the node away
     inode->flags &= ~INODE_UPDATING;
     if (succeeded) inode->flags |= INODE_UP_TO_DATE;
-    return succeeded;
+    return succeeded && !held.was_deleted();
 }
 
 // ---- ports
@@ -293,11 +298,9 @@ void disconnect(PORT_END *end)
 
     owner->inode->refcount--;
     // The object stays with others that took it over in the same way.
-    if (owner->inode->refcount > owner->refcount) return;
+    if (owner->inode->refcount > owner->refcount - Held::count(owner)) return;
     fprintf(stderr, "disconnect: delete \"%s\" of class %s\n", owner->name, owner->isa->name);
-    // One that goes for good is not brought up to date: its ingredients may be half gone.
-    if (owner->refcount == 0) owner->inode->flags |= INODE_UP_TO_DATE;
-    send(owner, "delete");
+    give_back_reference(owner);
 }
 
 PORT *disconnect_port(PORT *port, int is_ingredient)

@@ -1,8 +1,10 @@
 // The messages that build the graph of dependent objects and take it apart.
 #include <cstring>
+#include <string>
 #include <vector>
 
 #include "kernel/class.hh"
+#include "kernel/held.hh"
 #include "kernel/inode.hh"
 #include "kernel/text.hh"
 
@@ -80,6 +82,28 @@ bool disconnect_object(PORT *port, const INSTANCE *object)
     }
 }
 
+// Ends a method that lets go of other objects. The receiver may belong to one of them and go with
+// it: then the answer is NULL. `work` answers the message of a failure, or NULL.
+template <class Work> void *let_go(Self<INSTANCE> &self, Work work)
+{
+    std::string failure;
+    {
+        Held held(static_cast<INSTANCE *>(self));
+        failure = work();
+    }
+    return failure.empty() ? self.done(zolpa_stack->receiver) : self.fail(failure.c_str());
+}
+
+// Disconnects a port and takes it away.
+std::string remove_port(INSTANCE *object, Side side, PORT *port, const char *failure)
+{
+    if (disconnect_port(port, side == &INODE::ingredients)) return failure;
+    g_list_remove(object->inode->*side, port);
+    delete_port(port);
+    g_do_outdate_instance(object);
+    return "";
+}
+
 } // namespace
 
 // ---- ports
@@ -130,11 +154,9 @@ extern "C" void *root_remove_ingr(const char *name)
     if (!port) return self.fail("Root remove-ingr: unknown port.");
     if (port->flags & psReference)
         return self.fail("Root remove-ingr: this is a reference, disconnect to remove.");
-    if (disconnect_port(port, 1)) return self.fail("Root remove-ingr: ingredient");
-    g_list_remove(self->inode->ingredients, port);
-    delete_port(port);
-    g_do_outdate_instance(self);
-    return self.done();
+    return let_go(self, [&] {
+        return remove_port(self, &INODE::ingredients, port, "Root remove-ingr: ingredient");
+    });
 }
 ZL_METHOD(Root, "remove-ingr", root_remove_ingr, changes);
 
@@ -145,11 +167,9 @@ extern "C" void *root_remove_dep(const char *name)
     if (!self->inode) return self.fail("Root remove-dep: no inode");
     PORT *port = find_port(self, &INODE::dependents, name);
     if (!port) return self.fail("Root remove-dep: unknown port.");
-    if (disconnect_port(port, 0)) return self.fail("Root remove-dep: port has References!");
-    g_list_remove(self->inode->dependents, port);
-    delete_port(port);
-    g_do_outdate_instance(self);
-    return self.done();
+    return let_go(self, [&] {
+        return remove_port(self, &INODE::dependents, port, "Root remove-dep: port has References!");
+    });
 }
 ZL_METHOD(Root, "remove-dep", root_remove_dep, changes);
 
@@ -229,9 +249,10 @@ static void *disconnect_side(Side side, const char *method, const char *name)
     if (!self->inode) return fail("no inode");
     PORT *port = find_port(self, side, name);
     if (!port) return fail("unknown port");
-    if (disconnect_port(port, side == &INODE::ingredients))
-        return fail("Port has References. Removal failed.");
-    return self.done();
+    return let_go(self, [&]() -> std::string {
+        if (!disconnect_port(port, side == &INODE::ingredients)) return "";
+        return format("Root %s: Port has References. Removal failed.", method);
+    });
 }
 
 extern "C" void *root_disconnect_ingr(const char *name)
@@ -258,11 +279,13 @@ static void *disconnect_one(Side side, const char *method, const char *name, INS
     if (!port || !(port->flags & PORT_MULTI)) return fail("multiport unknown.");
     if (port->flags & psReference) return fail("multiport is a reference.");
     g_do_outdate_instance(self); // while the other object still hears it
-    if (disconnect_object(port, object)) {
-        const char *kind = side == &INODE::ingredients ? "ingr" : "dep";
-        error(format("Root %s: unable to remove %s-Reference!", method, kind).c_str());
-    }
-    return self.done();
+    return let_go(self, [&]() -> std::string {
+        if (disconnect_object(port, object)) {
+            const char *kind = side == &INODE::ingredients ? "ingr" : "dep";
+            error(format("Root %s: unable to remove %s-Reference!", method, kind).c_str());
+        }
+        return "";
+    });
 }
 
 extern "C" void *root_remove_one_ingr(const char *name, INSTANCE *object)

@@ -1,7 +1,9 @@
 // The messages by which an object asks for its ingredients, and what it may ask about its ports.
 #include <cstdio>
+#include <deque>
 
 #include "kernel/class.hh"
+#include "kernel/held.hh"
 #include "kernel/inode.hh"
 
 using namespace zl;
@@ -19,15 +21,27 @@ bool is_outdated(const INSTANCE *object)
     return object->inode && !(object->inode->flags & (INODE_UP_TO_DATE | INODE_UPDATING));
 }
 
-// The object at the other side of an ingredient's end, brought up to date; NULL when that fails.
-INSTANCE *fetch(PORT_END *end)
+// Whether an ingredient's end is still there after others have had their say.
+bool has_end(const INSTANCE *object, const PORT_END *end)
 {
+    bool found = false;
+    if (object->inode)
+        for (PORT *port : entries<PORT>(object->inode->ingredients))
+            for_each_end(port, [&](PORT_END *one) { found |= one == end && one->peer; });
+    return found;
+}
+
+// The object at the other side of an ingredient's end, brought up to date; NULL when that fails.
+INSTANCE *fetch(INSTANCE *self, PORT_END *end)
+{
+    Held held(self);
     INSTANCE *object = owner_of(end->peer);
     if (is_outdated(object)) {
         fprintf(stderr, "\tupdate instance \"%s\" (%s)\n", object->name, object->isa->name);
-        if (!g_do_update_instance(object)) return nullptr;
+        if (!g_do_update_instance(object) || !has_end(self, end)) return nullptr;
     }
     end->flags |= PORT_CURRENT;
+    if (end->flags & PORT_MULTI) summarise(port_of(end));
     return object;
 }
 
@@ -45,10 +59,8 @@ void *fetch_from_multi(const char *name, void *step(G_LIST *), const char *singl
     }
     void *end = port->flags & psDisabled ? nullptr : step(port->connections);
     if (!end) return self.done(nullptr);
-    INSTANCE *object = fetch(as_end(end));
-    if (!object) return self.fail(failed);
-    summarise(port);
-    return self.done(object);
+    INSTANCE *object = fetch(self, as_end(end));
+    return object ? self.done(object) : self.fail(failed);
 }
 
 // Answers "first-outdated-ingr" and "next-outdated-ingr". The list's position stays at the
@@ -103,9 +115,8 @@ extern "C" void *root_get_ingr(const char *name)
         return self.done(nullptr);
     }
     if (!port || !port->peer || port->flags & psDisabled) return self.done(nullptr);
-    INSTANCE *object = fetch(as_end(port));
-    if (!object) return self.fail("get-ingr: update on instance failed");
-    return self.done(object);
+    INSTANCE *object = fetch(self, as_end(port));
+    return object ? self.done(object) : self.fail("get-ingr: update on instance failed");
 }
 ZL_METHOD(Root, "get-ingr", root_get_ingr, 0);
 
@@ -128,17 +139,19 @@ extern "C" void *root_update_all()
     Self<INSTANCE> self(on_instance);
     if (!self) return self.refuse();
     if (!self->inode) return self.done();
+    std::deque<Held> outdated;
     for (PORT *port : entries<PORT>(self->inode->ingredients)) {
         if (port->flags & PORT_CURRENT) continue;
-        for_each_end(port, [](PORT_END *end) {
+        for_each_end(port, [&](PORT_END *end) {
             if (!end->peer) return;
-            INSTANCE *object = owner_of(end->peer);
-            if (is_outdated(object)) g_do_update_instance(object);
             end->flags |= PORT_CURRENT;
+            outdated.emplace_back(owner_of(end->peer));
         });
         port->flags |= PORT_CURRENT;
     }
-    return self.done();
+    for (const Held &ingredient : outdated)
+        if (ingredient && is_outdated(ingredient)) g_do_update_instance(ingredient);
+    return self.done(zolpa_stack->receiver);
 }
 ZL_METHOD(Root, "update-all", root_update_all, 0);
 

@@ -6,6 +6,7 @@
 #include "kernel/class.hh"
 #include "kernel/class_tree.hh"
 #include "kernel/free_hook.hh"
+#include "kernel/held.hh"
 #include "kernel/object_file.hh"
 #include "kernel/text.hh"
 #include "zolpa/inode.h"
@@ -56,7 +57,9 @@ void free_instance(INSTANCE *object)
 void delete_instance(INSTANCE *object)
 {
     if (g_trace) printf("DELETE: sent to '%s'\n", object->name);
-    if (!send(object, "zero-refs")) {
+    bool unused(send(object, "zero-refs"));
+    if (!zolpa_stack->receiver) return; // its update methods, which run first, have deleted it
+    if (!unused) {
         // References held through connections are given back by the connections alone.
         bool held_by_node = object->inode && object->inode->refcount > object->refcount;
         if (!held_by_node) object->refcount--;
@@ -85,6 +88,16 @@ std::string copy_name(const char *letter, const char *name)
 }
 
 } // namespace
+
+void zl::give_back_reference(INSTANCE *object)
+{
+    if (object->refcount > 0) {
+        object->refcount--;
+        return;
+    }
+    if (object->inode) object->inode->flags |= INODE_UP_TO_DATE; // its ingredients may be half gone
+    send(object, "delete");
+}
 
 extern "C" void *root_new_instance(const char *name)
 {

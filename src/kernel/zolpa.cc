@@ -252,7 +252,7 @@ void update_receiver(INSTANCE *receiver, const METHOD *method)
     if (receiver->refcount == zl::deletion_mark) return; // parts of it may be gone
     if (!(receiver->isa->flags & CLASS_INODE_UNTRACED))
         trace_inode("zolpa: update %s \"%s\" before %s \"%s\"\n", receiver, method);
-    if (g_do_update_instance(receiver)) return;
+    if (g_do_update_instance(receiver) || !zolpa_stack->receiver) return;
     zolpa_stack->update_failed = 1;
     trace_inode("zolpa: update of %s \"%s\" before %s \"%s\" FAILED\n", receiver, method);
 }

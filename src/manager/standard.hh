@@ -2,9 +2,7 @@
 // that are stored by their names.
 #pragma once
 
-#include <algorithm>
-#include <vector>
-
+#include "kernel/held.hh"
 #include "zolpa/manager.h"
 
 namespace zl
@@ -42,34 +40,5 @@ inline void store_method(char *&stored, const char *method)
     g_strfree(stored);
     stored = converted;
 }
-
-// Keeps an object alive while it acts, since what it sends may delete it.
-class Held
-{
-public:
-    explicit Held(INSTANCE *object) : object(object)
-    {
-        object->refcount++;
-        all.push_back(object);
-    }
-    template <class Record>
-    explicit Held(Record *object) : Held(reinterpret_cast<INSTANCE *>(object))
-    {
-    }
-    ~Held()
-    {
-        all.pop_back();
-        send(object, "delete");
-    }
-    Held(const Held &) = delete;
-    Held &operator=(const Held &) = delete;
-
-    // How many references of an object are only held while it acts.
-    static int count(const void *object) { return int(std::count(all.begin(), all.end(), object)); }
-
-private:
-    INSTANCE *object;
-    static inline std::vector<const void *> all;
-};
 
 } // namespace zl

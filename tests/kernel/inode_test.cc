@@ -66,7 +66,7 @@ protected:
     void SetUp() override
     {
         testing::internal::CaptureStderr(); // every fetch and deletion says what it does
-        send(Root, "no-operation-send"); // the first message starts the library
+        send(Root, "no-operation-send");    // the first message starts the library
         lists = G_List->first_instance;
         a = new_cell("a");
         b = new_cell("b");
@@ -251,6 +251,32 @@ TEST_F(Graph, AttachedObjectsFollowAndDieWithoutALastUpdate)
     EXPECT_EQ(updates, 1);
     send(Cell, "delete-method", "free");
     a = b = nullptr;
+}
+
+TEST_F(Graph, AnObjectMayGoWithWhatItLetsGo)
+{
+    send(a, "attach", "first", b, nullptr);
+    send(b, "attach", "second", a, nullptr);
+    EXPECT_FALSE(send(a, "disconnect-ingr", "first"));
+    EXPECT_EQ(Cell->first_instance, reinterpret_cast<INSTANCE *>(c));
+    a = b = nullptr;
+}
+
+TEST_F(Graph, AnUpdateMethodMayDeleteItsObject)
+{
+    auto wither = +[]() -> void * {
+        Self<CELL> self(on_instance);
+        send(self, "delete");
+        return self.done();
+    };
+    add_method(Cell, "wither", wither);
+    send(b, "connect", "from", a, "to");
+    send(a, "add-update", "wither");
+    EXPECT_EQ(reported([&] { EXPECT_FALSE(send(b, "get-ingr", "from")); }),
+              "get-ingr: update on instance failed");
+    EXPECT_FALSE(send(b, "has-ingr", "from"));
+    send(Cell, "delete-method", "wither");
+    a = nullptr;
 }
 
 TEST_F(Graph, ARefusedAttachmentLeavesTheObjectAlone)
