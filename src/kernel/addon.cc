@@ -6,6 +6,7 @@
 #include "kernel/addon.hh"
 #include "kernel/class.hh"
 #include "kernel/class_tree.hh"
+#include "kernel/held.hh"
 #include "kernel/list.hh"
 #include "kernel/startup.hh"
 
@@ -129,11 +130,20 @@ void withdraw(ADDON *addon)
     addon->owner = nullptr;
 }
 
+// Sets the add-on whose data this one works on, and with it those that share them.
+void set_root(ADDON *addon, ADDON *root)
+{
+    addon->root = root;
+    for (ADDON *child : entries<ADDON>(addon->children))
+        if (child->share) set_root(child, root);
+}
+
 void delete_with_children(ADDON *addon)
 {
+    Held held(addon);
     for (ADDON *child : entries<ADDON>(addon->children)) delete_with_children(child);
     withdraw(addon);
-    send(addon, "delete");
+    if (!held.was_deleted()) send(addon, "delete");
 }
 
 } // namespace
@@ -162,6 +172,10 @@ extern "C" void *addon_free()
     if (!self) return self.refuse();
     if (self->classes) withdraw(self);
     for (ADDON_METHOD *method : entries<ADDON_METHOD>(self->methods)) delete_method(self, method);
+    for (ADDON *child : entries<ADDON>(self->children)) { // of one that was deleted too often
+        child->parent = nullptr;
+        set_root(child, child);
+    }
     if (self->parent) {
         g_list_remove(self->parent->children, self);
         send(self->parent, "delete");
@@ -240,7 +254,7 @@ extern "C" void *addon_assign_parent(ADDON *parent, int share)
     self->parent = parent;
     parent->refcount++;
     g_list_add_head(parent->children, self);
-    self->root = share ? parent->root : self;
+    set_root(self, share ? parent->root : self);
     return self.done();
 }
 ZL_METHOD(Addon, "assign-parent", addon_assign_parent, both_flags);

@@ -9,7 +9,8 @@ namespace
 
 template <class Element> Element *make_vector(long low, long high, const char *failure)
 {
-    auto *block = static_cast<Element *>(malloc((high - low + 1) * sizeof(Element)));
+    long count = high - low + 1;
+    auto *block = count < 0 ? nullptr : static_cast<Element *>(malloc(count * sizeof(Element)));
     if (!block) {
         nrerror(failure);
         return nullptr;

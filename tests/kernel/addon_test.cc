@@ -133,6 +133,18 @@ TEST_F(Addons, AChildMayShareItsParentsData)
     EXPECT_EQ(Paint->refcount, 0);
 }
 
+TEST_F(Addons, AParentThatWasDeletedTooOftenLeavesWholeChildren)
+{
+    ADDON *parent = send(Root, "add-addon", "parent", 4);
+    ADDON *child = send(Root, "add-addon", "child", 4);
+    send(child, "assign-parent", parent, 1);
+    send(parent, "delete");
+    send(parent, "delete");
+    EXPECT_TRUE(!child->parent && child->root == child);
+    send(Root, "delete-addon", child);
+    EXPECT_EQ(Addon->first_instance, reinterpret_cast<INSTANCE *>(Paint));
+}
+
 TEST_F(Addons, DataMustLieInsideTheInstance)
 {
     ADDON *big = send(Root, "add-addon", "big", 1000);
