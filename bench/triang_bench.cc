@@ -26,18 +26,10 @@ double seconds(const std::function<void()> &work)
     return double(clock() - start) / CLOCKS_PER_SEC;
 }
 
-double best_of(int elements, const std::function<void()> &work)
+double best_of(int runs, const std::function<void()> &work)
 {
-    double best = 1e9, spent = 0;
-    const int repeats = std::max(1, 200'000 / elements);
-    for (int run = 0; run < 200 && (run < 7 || spent < 1); run++) {
-        double time = seconds([&] {
-                          for (int i = 0; i < repeats; i++) work();
-                      }) /
-                      repeats;
-        best = std::min(best, time);
-        spent += time * repeats;
-    }
+    double best = 1e9;
+    while (runs-- > 0) best = std::min(best, seconds(work));
     return best;
 }
 
@@ -76,15 +68,22 @@ TRIANG2D *make_torus(int elements, Numbering numbering)
 void compare(const char *work, Numbering numbering, const std::function<void(TRIANG2D *)> &run)
 {
     const char *names[] = {"in order", "points at random", "all at random"};
-    double time[2];
-    for (int large : {0, 1}) {
-        TRIANG2D *torus = make_torus(large ? 1'000'000 : 10'000, numbering);
-        const int elements = torus->number_of_elements;
-        time[large] = 1e9 / elements * best_of(elements, [&] { run(torus); });
-        send(torus, "delete");
+    TRIANG2D *small = make_torus(10'000, numbering), *large = make_torus(1'000'000, numbering);
+    const int triangles = large->number_of_elements;
+    const int repeats = triangles / small->number_of_elements;
+    double small_time = 1e9, large_time = 1e9;
+    for (int round = 0; round < 15; round++) { // in turns, and as long as each other
+        small_time = std::min(small_time, seconds([&] {
+                                  for (int i = 0; i < repeats; i++) run(small);
+                              }));
+        large_time = std::min(large_time, seconds([&] { run(large); }));
     }
+    small_time *= 1e9 / repeats / small->number_of_elements;
+    large_time *= 1e9 / triangles;
+    send(small, "delete");
+    send(large, "delete");
     printf("%-20s %-17s %6.2f ns -> %6.2f ns a triangle, ratio %.2f\n", work, names[int(numbering)],
-           time[0], time[1], time[1] / time[0]);
+           small_time, large_time, large_time / small_time);
 }
 
 } // namespace
@@ -93,10 +92,10 @@ void compare(const char *work, Numbering numbering, const std::function<void(TRI
 void compare_with_memory()
 {
     TRIANG2D *torus = make_torus(2'000'000, Numbering::regular);
-    const int points = torus->number_of_points, triangles = torus->number_of_elements;
+    const int points = torus->number_of_points;
     std::vector<double> copy(3 * size_t(points));
     auto print = [=](const char *work, const std::function<void()> &run) {
-        printf("%-22s %6.2f ns a point\n", work, 1e9 / points * best_of(triangles, run));
+        printf("%-22s %6.2f ns a point\n", work, 1e9 / points * best_of(20, run));
     };
     print("memcpy of x, y and z", [&] {
         const size_t size = points * sizeof(double);
