@@ -204,7 +204,6 @@ bool clipplane(OGL_INFO &info, int mode, void *data)
         as<int>(data) = info.number_of_clipplanes;
         return true;
     }
-    if (mode == G_MODE_END_FRAME) return false; // which comes without data
     auto &record = as<OGL_CLIPPLANE>(data);
     if (record.index < 0 || record.index >= info.number_of_clipplanes) return true;
     OGL_CLIPPLANE &plane = info.clipplanes[record.index];
@@ -354,12 +353,12 @@ int g_ogl_attribute(int mode, int type, void *data)
         if (type == G_READDISPLAY) return g_ogl_readdisplay(current_dev_ogl, &info, data);
         if (attribute.answer >= 0) return attribute.answer;
     }
-    bool needs_data = mode != G_MODE_END_FRAME && attribute.handle != only_asked;
-    if (needs_data && !data) {
+    bool ends_frame = mode == G_MODE_END_FRAME; // which comes without data
+    if (!data && !ends_frame && attribute.handle != only_asked) {
         zl::error("g_ogl_attribute: NULL data pointer");
         return -1;
     }
-    if (!attribute.handle(info, mode, data))
+    if ((ends_frame && type != G_DOUBLEBUFFER) || !attribute.handle(info, mode, data))
         fprintf(stderr, "g_ogl_attribute: Unknown mode %d for type %s (%d)\n", mode, attribute.name,
                 type);
     return -1;

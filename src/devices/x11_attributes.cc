@@ -48,7 +48,7 @@ bool only_asked(X11_INFO &, int, void *)
 
 bool resolution(X11_INFO &info, int mode, void *data)
 {
-    auto &size = as<int[2]>(data);
+    auto *size = static_cast<int *>(data);
     if (mode == G_MODE_GET) {
         size[0] = info.width;
         size[1] = info.height;
