@@ -15,7 +15,7 @@ extern int g_gzip;
 
 /* As fopen and fclose. The mode may contain 'z': "wbz" packs. Closing waits for the filter and
  * answers EOF when it failed: the disk is full, or the packed file is damaged. A process forked in
- * the meantime holds the file open, too, and closing waits for it. */
+ * the meantime holds the file open, too: it should close it, and closing here waits for it. */
 FILE *g_fopen(const char *path, const char *mode);
 int g_fclose(FILE *file);
 
