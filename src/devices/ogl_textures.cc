@@ -10,8 +10,10 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
+#include <vector>
 
 #include "devices/ogl.hh"
+#include "devices/texture_image.hh"
 #include "kernel/class.hh"
 #include "zolpa/texture.h"
 
@@ -88,12 +90,19 @@ void send_colormap(const TEXTURE_ENTRY &entry)
     glPixelMapfv(GL_PIXEL_MAP_I_TO_A, size, entry.colormap_alpha);
 }
 
+// OpenGL gets the picture alone: when the texture repeats itself the padding would show.
 void send_image(TEXTURE_ENTRY &entry, const void *texels)
 {
     if (entry.state & TEXTURE_HAS_COLORMAP) send_colormap(entry);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+    std::vector<char> picture;
+    if (!(entry.state & TEXTURE_SIZE_IDENTITY)) {
+        picture.resize(zl::picture_size(entry));
+        zl::copy_rows(entry, picture.data(), texels, false);
+        texels = picture.data();
+    }
     int rim = 2 * entry.border;
-    int width = entry.padded_width + rim, height = entry.padded_height + rim;
+    int width = entry.width + rim, height = entry.height + rim, depth = entry.depth + rim;
     GLenum format = color_formats[entry.format], type = data_formats[entry.type];
     switch (entry.dimension) {
     case 1:
@@ -105,8 +114,8 @@ void send_image(TEXTURE_ENTRY &entry, const void *texels)
                      type, texels);
         break;
     case 3:
-        glTexImage3D(GL_TEXTURE_3D, 0, entry.internal_format, width, height,
-                     entry.padded_depth + rim, entry.border, format, type, texels);
+        glTexImage3D(GL_TEXTURE_3D, 0, entry.internal_format, width, height, depth, entry.border,
+                     format, type, texels);
     }
     entry.state &= ~TEXTURE_RESIZED;
 }
@@ -159,12 +168,8 @@ void send_environment(const TEXTURE_ENTRY &entry)
 
 void send_matrix(const TEXTURE_ENTRY &entry)
 {
-    constexpr int both = TEXTURE_SIZE_IDENTITY | TEXTURE_MATRIX_IDENTITY;
     glMatrixMode(GL_TEXTURE);
-    if ((entry.state & both) == both)
-        glLoadIdentity();
-    else
-        glLoadMatrixd(entry.combined_matrix[0]);
+    glLoadMatrixd(entry.texture_matrix[0]);
     glMatrixMode(GL_MODELVIEW);
 }
 
@@ -196,22 +201,6 @@ bool update_texture(TEXTURE_ENTRY &entry, const void *texels)
 
 // ---- texels
 
-// Between the image and its padding linear filters would mix in black: the last texels are
-// repeated.
-void extend_edges(const TEXTURE_ENTRY &entry, char *image)
-{
-    if (entry.border || entry.dimension > 2) return;
-    long texel = entry.texel_size, row = entry.padded_width * texel;
-    int rows = entry.dimension > 1 ? entry.height : 1;
-    if (entry.width < entry.padded_width)
-        for (int i = 0; i < rows; i++) {
-            char *end = image + i * row + entry.width * texel;
-            memcpy(end, end - texel, texel);
-        }
-    if (entry.dimension > 1 && entry.height < entry.padded_height)
-        memcpy(image + rows * row, image + (rows - 1) * row, row);
-}
-
 void *convert_texels(const TEXTURE_ENTRY &entry, const void *data)
 {
     int rim = 2 * entry.border;
@@ -229,10 +218,9 @@ void *device_texels(const TEXTURE_ENTRY &entry, const void *data)
         data = converted = convert_texels(entry, data);
         if (!data) return nullptr;
     }
-    if (g_texture_reshape(entry.handle, data, &texels))
-        extend_edges(entry, static_cast<char *>(texels));
-    else if (entry.state & TEXTURE_SIZE_IDENTITY && (texels = g_mem_alloc(entry.data_size)))
-        memcpy(texels, data, entry.data_size);
+    bool reshaped = g_texture_reshape(entry.handle, data, &texels);
+    if (!reshaped && entry.state & TEXTURE_SIZE_IDENTITY)
+        if ((texels = g_mem_alloc(entry.data_size))) memcpy(texels, data, entry.data_size);
     if (converted) g_mem_free(converted, MEM_UNKNOWN_SIZE);
     return texels;
 }
@@ -439,9 +427,12 @@ void get_texels(const TEXTURE_ENTRY &entry, void *out)
     if (image.data) {
         memcpy(out, image.data, image.data_size);
     } else if (g_texture_get_current_texture() == entry.handle) {
+        std::vector<char> picture(zl::picture_size(image));
         glPixelStorei(GL_PACK_ALIGNMENT, 1);
         glGetTexImage(target_of(image), 0, color_formats[image.format], data_formats[image.type],
-                      out);
+                      picture.data());
+        memset(out, 0, image.data_size);
+        zl::copy_rows(image, out, picture.data(), true);
     } else {
         memset(out, 0, image.data_size);
     }

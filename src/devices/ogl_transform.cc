@@ -175,7 +175,7 @@ void transform_texture(int mode, double *data)
     entry.image_outdated = image_outdated; // the texels are still the same
     if (!is_step(mode)) return;
     glMatrixMode(GL_TEXTURE);
-    glLoadMatrixd(entry.combined_matrix[0]);
+    glLoadMatrixd(entry.texture_matrix[0]);
     glMatrixMode(GL_MODELVIEW);
 }
 

@@ -4,6 +4,7 @@
 #include <cstdarg>
 #include <cstring>
 
+#include "devices/texture_image.hh"
 #include "kernel/class.hh"
 #include "zolpa/matrices.h"
 #include "zolpa/texture.h"
@@ -145,14 +146,15 @@ int slices_of(const TEXTURE_ENTRY &entry)
     return entry.dimension > 2 ? entry.depth + 2 * entry.border : 1;
 }
 
-long user_image_size(const TEXTURE_ENTRY &entry)
+} // namespace
+
+long zl::picture_size(const TEXTURE_ENTRY &entry)
 {
     long texels = long(entry.width + 2 * entry.border) * rows_of(entry) * slices_of(entry);
     return texels * entry.texel_size;
 }
 
-// Copies the user's rows into their places in a padded image, or back.
-void copy_rows(const TEXTURE_ENTRY &entry, void *target, const void *source, bool to_padded)
+void zl::copy_rows(const TEXTURE_ENTRY &entry, void *target, const void *source, bool to_padded)
 {
     int rim = 2 * entry.border;
     long row_size = long(rim + entry.width) * entry.texel_size;
@@ -168,8 +170,6 @@ void copy_rows(const TEXTURE_ENTRY &entry, void *target, const void *source, boo
                    static_cast<const char *>(source) + (slice * source_rows + row) * source_step,
                    row_size);
 }
-
-} // namespace
 
 // ---- handles
 
@@ -362,7 +362,7 @@ int g_texture_reshape(int handle, const void *data, void **out)
     auto *block = static_cast<char *>(mem_alloc_init(entry->data_size));
     *out = block;
     if (!block) return 0;
-    copy_rows(*entry, block, data, true);
+    zl::copy_rows(*entry, block, data, true);
     return 1;
 }
 
@@ -494,10 +494,10 @@ int g_texture_copy(GRAPHICDEVICE *dev, int handle, int components, int format, i
 {
     if (!entry_of(handle) || !entry_of(handle)->data) return 0;
     TEXTURE_ENTRY source = *entry_of(handle); // making the copy may move the table
-    long size = user_image_size(source);
+    long size = zl::picture_size(source);
     void *image = g_mem_alloc(size);
     if (!image) return 0;
-    copy_rows(source, image, source.data, false);
+    zl::copy_rows(source, image, source.data, false);
     int rim = 2 * source.border;
     void *texels =
         g_texture_convert(rim + source.width, rows_of(source), slices_of(source), source.components,

@@ -372,6 +372,15 @@ TEST_F(OglDrawing, TexturesAreMappedWithTheirMatrixAndSize)
     EXPECT_EQ(nearly_at(0.85, 0.6), blue) << "no black from the padding";
     EXPECT_EQ(at(0, 0.1), red);
     EXPECT_EQ(nearly_at(-0.6, -0.4), green);
+
+    double twice[3] = {2, 1, 1};
+    g_texture_transform(G_TRANSFORM_SCALE, texture, twice);
+    g_texture_set_attribute(dev, G_TEXTURE_MAG_FILTER, texture, G_TEXTURE_NEAREST_MODE);
+    g_texture_set_attribute(dev, G_TEXTURE_WRAP_X, texture, G_TEXTURE_REPEAT);
+    textured_strip(texture, -0.8);
+    const Pixel repeated[] = {green, blue, red, green, blue, red};
+    for (int i = 0; i < 6; i++) EXPECT_EQ(at(-0.75 + 0.3 * i, -0.7), repeated[i]);
+
     testing::internal::CaptureStderr();
     dev->end_texture();
     dev->remove_texture(texture);
