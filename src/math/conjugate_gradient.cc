@@ -44,6 +44,35 @@ public:
     ~MayDraw() { dfrprmndisp = 0; }
 };
 
+// How far the minimum of a quadratic function lies along h; not finite when there is none. g is the
+// negative gradient, `product` the function's matrix times h.
+double way_to_minimum(const double *g, const double *h, const double *product, int n)
+{
+    double downhill = 0, curvature = 0;
+    for (int j = 0; j < n; j++) {
+        downhill += h[j] * g[j];
+        curvature += h[j] * product[j];
+    }
+    return curvature == 0 ? HUGE_VAL : downhill / curvature;
+}
+
+// Brings the gradient up to date after that way, and turns the direction. False when there was no
+// gradient.
+bool turn(double *g, double *h, const double *product, double way, int n)
+{
+    double old_square = 0, turned = 0;
+    for (int j = 0; j < n; j++) {
+        double old = g[j];
+        g[j] -= way * product[j];
+        old_square += old * old;
+        turned += g[j] * (g[j] - old);
+    }
+    if (old_square == 0) return false;
+    double gamma = turned / old_square;
+    for (int j = 0; j < n; j++) h[j] = g[j] + gamma * h[j];
+    return true;
+}
+
 } // namespace
 
 void dfrprmn(double *p, int n, double ftol, int *iter, double *fret, MIN_FUNCTION func,
@@ -118,17 +147,11 @@ void sparse(double *p, int n, double ftol, int *iter, MIN_FUNCTION func, MIN_GRA
             return;
         }
         dfunc(h, product);
-        double downhill = 0, curvature = 0;
-        for (int j = 0; j < n; j++) {
-            downhill += h[j] * g[j];
-            curvature += h[j] * product[j];
-        }
-        // Values beyond all bounds would keep the loop going for ever.
-        if (curvature == 0 || !std::isfinite(downhill / curvature)) {
+        double lambda = way_to_minimum(g, h, product, n);
+        if (!std::isfinite(lambda)) { // values beyond all bounds would keep the loop going for ever
             fprintf(stderr, "sparse: very singular matrix\n");
             return;
         }
-        double lambda = downhill / curvature;
         for (int j = 0; j < n; j++) {
             saved[j] = p[j];
             p[j] += lambda * h[j];
@@ -156,16 +179,6 @@ void sparse(double *p, int n, double ftol, int *iter, MIN_FUNCTION func, MIN_GRA
             return;
         }
         before = energy;
-
-        double old_square = 0, turned = 0;
-        for (int j = 0; j < n; j++) {
-            double old = g[j];
-            g[j] -= lambda * product[j];
-            old_square += old * old;
-            turned += g[j] * (g[j] - old);
-        }
-        if (old_square == 0 || progress.is_aborted()) return;
-        double gamma = turned / old_square;
-        for (int j = 0; j < n; j++) h[j] = g[j] + gamma * h[j];
+        if (!turn(g, h, product, lambda, n) || progress.is_aborted()) return;
     }
 }
