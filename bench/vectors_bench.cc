@@ -84,5 +84,5 @@ int main()
                     }
                 g_matrix44_assign(by_hand, b);
             }));
-    return sum > 0 ? 0 : 1;
+    return sum + a[0][0] + b[0][0] > 0 ? 0 : 1;
 }
