@@ -89,12 +89,12 @@ struct METHOD {
 typedef struct CALL_FRAME CALL_FRAME;
 struct CALL_FRAME {
     CALL_FRAME *next;   /* the older frame */
-    CALL_FRAME *above;  /* the frame that the next send takes, when there is one already */
     INSTANCE *receiver; /* NULL once the object is freed */
     METHOD *method;
     int started;
     int update_failed; /* the receiver could not be brought up to date before the call */
-    int pooled;        /* kept when the method ends */
+    int pooled;        /* kept when the method ends: the older frame lies right before it */
+    int followed;      /* the frame for the next send lies right behind it */
 };
 
 /* Every class has a variable of its own name that points to its record. */

@@ -91,7 +91,7 @@ private:
         if (g_trace || !frame->pooled || !receiver || receiver->inode)
             end_method(result);
         else
-            zolpa_stack = frame->next;
+            zolpa_stack = frame - 1;
     }
 
     Record *record;

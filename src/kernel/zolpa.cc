@@ -13,9 +13,25 @@
 #include "kernel/text.hh"
 #include "zolpa/inode.h"
 
-// Below the frames of all methods lies one without a method.
-static CALL_FRAME bottom_frame = {nullptr, nullptr, nullptr, nullptr, 1, 0, 1};
-CALL_FRAME *zolpa_stack = &bottom_frame;
+// Sends nest, so that frames come and go at one end. Most of them lie in a row, which is faster
+// than links; only deeper ones are allocated. Below the frames of all methods lies one without a
+// method.
+struct FramePool {
+    static constexpr int size = 100;
+    CALL_FRAME frames[size + 1] = {};
+    constexpr FramePool()
+    {
+        frames[0].started = 1;
+        for (int i = 0; i <= size; i++) {
+            frames[i].next = i ? &frames[i - 1] : nullptr;
+            frames[i].pooled = 1;
+            frames[i].followed = i < size;
+        }
+    }
+};
+static constinit FramePool pool;
+static CALL_FRAME &bottom_frame = pool.frames[0];
+CALL_FRAME *zolpa_stack = pool.frames;
 
 int g_trace;
 int g_inode_trace;
@@ -51,9 +67,6 @@ void *forwarded_send()
 
 // ---- call frames
 
-// Sends nest, so that frames come and go at one end. This many are kept for the next sends.
-constexpr int pool_size = 100;
-
 [[noreturn]] void no_frame(const METHOD *method)
 {
     fprintf(stderr,
@@ -65,23 +78,16 @@ constexpr int pool_size = 100;
 
 CALL_FRAME *new_frame(const METHOD *method)
 {
-    static int pooled;
     auto *frame = static_cast<CALL_FRAME *>(g_mem_alloc(sizeof(CALL_FRAME)));
     if (!frame) no_frame(method);
-    frame->above = nullptr;
-    frame->pooled = pooled < pool_size;
-    if (frame->pooled) {
-        pooled++;
-        zolpa_stack->above = frame;
-    }
+    frame->next = zolpa_stack;
+    frame->pooled = frame->followed = 0;
     return frame;
 }
 
 inline void push_frame(INSTANCE *receiver, METHOD *method)
 {
-    CALL_FRAME *frame = zolpa_stack->above;
-    if (!frame) frame = new_frame(method);
-    frame->next = zolpa_stack;
+    CALL_FRAME *frame = zolpa_stack->followed ? zolpa_stack + 1 : new_frame(method);
     frame->receiver = receiver;
     frame->method = method;
     frame->started = 0;
@@ -333,6 +339,13 @@ inline Sent &sent_to(const CLASS *isa, const char *name)
     return sent[key % sent_size];
 }
 
+// Apart from the common case, which then needs no registers of its own.
+[[gnu::noinline]] ZL_CODE begin_fully(INSTANCE *receiver, METHOD *method)
+{
+    begin(receiver, method);
+    return method->function;
+}
+
 // The way of a message that is not remembered.
 [[gnu::noinline]] ZL_CODE dispatch(const void *object, const char *name, int form,
                                    unsigned signature)
@@ -384,7 +397,9 @@ ZL_CODE zolpa_checked(const void *object, const char *name, int form, unsigned s
         bool fits = known.isa == receiver->isa && known.name == name &&
                     (signature == method->signature || !signature || !method->signature);
         if (fits && object != &g_class_cast_descriptor) {
-            begin(receiver, method);
+            // A class has its first instance in place of the dependency node.
+            if (receiver->inode || !zolpa_stack->followed) return begin_fully(receiver, method);
+            push_frame(receiver, method);
             return method->function;
         }
     }
