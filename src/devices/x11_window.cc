@@ -122,10 +122,11 @@ bool zl::x11::open_window(X11_INFO &info, const char *name)
 
 void zl::x11::close_window(X11_INFO &info)
 {
-    if (!info.display || info.lost) return;
-    if (info.back_buffer) XFreePixmap(info.display, info.back_buffer);
+    if (!info.display) return;
     for (GC gc : {info.text_gc, info.fill_gc, info.line_gc, info.point_gc, info.background_gc})
         if (gc) XFreeGC(info.display, gc);
+    if (info.lost) return;
+    if (info.back_buffer) XFreePixmap(info.display, info.back_buffer);
     if (info.window) XDestroyWindow(info.display, info.window);
     XFlush(info.display);
 }

@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <ctime>
 #include <fstream>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -240,6 +241,7 @@ TEST_F(ControlWindow, PastesTheSelection)
 TEST_F(ControlWindow, OffersCopiedText)
 {
     Neighbour other;
+    std::vector<std::unique_ptr<void, int (*)(void *)>> to_free;
     auto paste = [&](Atom target) {
         XConvertSelection(other.display, XA_PRIMARY, target, other.atom("HERE"), other.window,
                           CurrentTime);
@@ -248,6 +250,7 @@ TEST_F(ControlWindow, OffersCopiedText)
         XTextProperty text = {};
         if (other.await(SelectionNotify).xselection.property)
             XGetTextProperty(other.display, other.window, &text, other.atom("HERE"));
+        to_free.emplace_back(text.value, XFree);
         return text;
     };
     user("key a"); // a selection belongs to the time of an event
@@ -262,8 +265,10 @@ TEST_F(ControlWindow, OffersCopiedText)
     dev->copy_string("one line\n");
     int length;
     char *cut = XFetchBuffer(other.display, &length, 0);
+    to_free.emplace_back(cut, XFree);
     EXPECT_EQ(std::string(cut, length), "one line\n");
     cut = XFetchBuffer(other.display, &length, 1);
+    to_free.emplace_back(cut, XFree);
     EXPECT_EQ(std::string(cut, length), "two\nlines\n");
 }
 
