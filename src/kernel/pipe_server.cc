@@ -95,33 +95,46 @@ struct Shell {
     std::string command;
     posix_spawn_file_actions_t files;
     posix_spawnattr_t attributes;
-    pid_t id;
-    int failure;
 };
 
 int spawn(void *data)
 {
     auto *shell = static_cast<Shell *>(data);
     const char *arguments[] = {"sh", "-c", shell->command.c_str(), nullptr};
-    shell->failure = posix_spawn(&shell->id, "/bin/sh", &shell->files, &shell->attributes,
-                                 const_cast<char **>(arguments), environ);
-    return 0;
+    pid_t id;
+    return posix_spawn(&id, "/bin/sh", &shell->files, &shell->attributes,
+                       const_cast<char **>(arguments), environ);
 }
 
 // Starts the shell from a process in between that ends at once, without a signal: the client waits
 // for its children and counts them, and the shell must not be one of them.
-bool spawn_detached(Shell &shell)
+void spawn_detached(Shell &shell)
 {
     alignas(16) char stack[65536];
     sigset_t all, before;
     sigfillset(&all);
     pthread_sigmask(SIG_SETMASK, &all, &before);
     pid_t between = clone(spawn, stack + sizeof stack, CLONE_VM | CLONE_VFORK, &shell);
-    if (between < 0) shell.failure = errno;
     if (between >= 0) waitpid(between, nullptr, __WCLONE);
     pthread_sigmask(SIG_SETMASK, &before, nullptr);
-    errno = shell.failure;
-    return !shell.failure;
+}
+
+long read_some(int descriptor, char *bytes, size_t length)
+{
+    long count;
+    do count = read(descriptor, bytes, length);
+    while (count < 0 && errno == EINTR);
+    return count;
+}
+
+// A line that the shell writes: its process id at first, the exit status in the end. -1 when it
+// ended without one.
+int read_number(int descriptor)
+{
+    int number = 0;
+    for (char digit; read_some(descriptor, &digit, 1) == 1; number = 10 * number + digit - '0')
+        if (digit == '\n') return number;
+    return -1;
 }
 
 // Runs the command in a session of its own, which the terminal's signals do not reach. data may be
@@ -131,7 +144,7 @@ bool start_command(const std::string &command, int data, Process &process)
     int status[2];
     if (!make_pipe(status)) return false;
     Shell shell = {};
-    shell.command = "(" + command + "\n) 9>&-; echo $? >&9";
+    shell.command = "echo $$ >&9; (" + command + "\n) 9>&-; echo $? >&9";
     posix_spawn_file_actions_init(&shell.files);
     posix_spawn_file_actions_addopen(&shell.files, 0, "/dev/null", O_RDONLY, 0);
     posix_spawn_file_actions_addopen(&shell.files, 1, "/dev/null", O_WRONLY, 0);
@@ -150,13 +163,15 @@ bool start_command(const std::string &command, int data, Process &process)
     posix_spawnattr_setflags(&shell.attributes,
                              POSIX_SPAWN_SETSID | POSIX_SPAWN_SETSIGDEF | POSIX_SPAWN_SETSIGMASK);
 
-    bool started = spawn_detached(shell);
+    spawn_detached(shell);
     posix_spawnattr_destroy(&shell.attributes);
     posix_spawn_file_actions_destroy(&shell.files);
     close(status[1]);
-    if (!started) close(status[0]);
-    process = {shell.id, status[0]};
-    return started;
+    process = {read_number(status[0]), status[0]};
+    if (process.id > 0) return true;
+    close(status[0]);
+    errno = ENOEXEC;
+    return false;
 }
 
 // Waits until there is something to read, or the other end is closed.
@@ -174,14 +189,6 @@ bool wait_for(int descriptor, int seconds)
     }
 }
 
-long read_some(int descriptor, char *bytes, size_t length)
-{
-    long count;
-    do count = read(descriptor, bytes, length);
-    while (count < 0 && errno == EINTR);
-    return count;
-}
-
 void stop(const Process &process)
 {
     if (wait_for(process.status, 0)) return; // it has ended by itself
@@ -192,8 +199,7 @@ void stop(const Process &process)
 // Answers whether the command succeeded.
 bool finish(const Process &process)
 {
-    char text[16] = "";
-    bool succeeded = read_some(process.status, text, sizeof text) > 0 && strcmp(text, "0\n") == 0;
+    bool succeeded = read_number(process.status) == 0;
     close(process.status);
     return succeeded;
 }
