@@ -1,6 +1,7 @@
 // What scenes and their subclasses share.
 #pragma once
 
+#include "kernel/refer.hh"
 #include "zolpa/scene.h"
 
 namespace zl
@@ -55,16 +56,6 @@ bool hides_object(const char *method);
 inline bool has_matrix(const SCENE *scene)
 {
     return scene->matrix_flag >= G_MATRIX_PROJECTION && scene->matrix_flag <= G_MATRIX_MODEL;
-}
-
-// The place of an object that a scene refers to. Takes a reference to the new one.
-template <class Record> void refer(Record *&place, Record *object)
-{
-    if (place == object) return;
-    if (object) object->refcount++;
-    Record *previous = place;
-    place = object;
-    if (previous) send(previous, "delete");
 }
 
 // Copies a part into the one that the target has, if that is of the right kind. Otherwise the

@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "kernel/class.hh"
+#include "triang/loans.hh"
 #include "zolpa/triang.h"
 #include "zolpa/xdr.h"
 
@@ -16,11 +17,17 @@ constexpr int changes = METHOD_UPDATES | METHOD_OUTDATES;
 
 // ---- one array
 
-// An array that goes away may be known to an open object file.
+// Before an array goes away: it may be known to an open object file, and meshes may have borrowed it.
+inline void part_with(const void *array)
+{
+    g_xdr_forget_array(array);
+    call_in(array);
+}
+
 template <class Value> void free_array(Value *&array, int maximum)
 {
     if (!array) return;
-    g_xdr_forget_array(array);
+    part_with(array);
     g_mem_free(array, maximum * long(sizeof(Value)));
     array = nullptr;
 }
@@ -36,7 +43,7 @@ template <class Value> bool resize_array(Value *&array, int number, int maximum,
     }
     void *resized;
     if (array && (new_maximum < maximum || number >= maximum)) {
-        g_xdr_forget_array(array);
+        part_with(array);
         resized = g_mem_realloc(array, maximum * size, new_maximum * size);
     } else {
         resized = g_mem_alloc(new_maximum * size);

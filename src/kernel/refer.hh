@@ -1,0 +1,19 @@
+// Pointers that hold a reference to an object.
+#pragma once
+
+#include "zolpa/object.h"
+
+namespace zl
+{
+
+// Puts an object, or NULL, into the place of the one that is there. Takes a reference to it.
+template <class Record> void refer(Record *&place, Record *object)
+{
+    if (place == object) return;
+    if (object) object->refcount++;
+    Record *previous = place;
+    place = object;
+    if (previous) send(previous, "delete");
+}
+
+} // namespace zl
