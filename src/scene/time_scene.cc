@@ -10,6 +10,7 @@
 #include "kernel/text.hh"
 #include "manager/standard.hh"
 #include "scene/scene.hh"
+#include "zolpa/fe.h"
 #include "zolpa/time_series.h"
 #include "zolpa/xdr.h"
 
@@ -192,11 +193,7 @@ extern "C" void *timescene_set_dim_of_value(int dimension)
     if (!self) return self.fail("timescene_set_dim_of_value : can't manage classes");
     const char *no_object = "timescene_set_dim_of_value : no object in scene";
     if (!self->object) return self.fail(no_object);
-    auto is_of = [&](const char *name) {
-        CLASS *isa = class_named(name);
-        return isa && g_has_superclass(self->object, isa);
-    };
-    if (!is_of("Fe2d") && !is_of("Fe3d"))
+    if (!g_has_superclass(self->object, Fe2d) && !g_has_superclass(self->object, Fe3d))
         return self.fail("timescene_set_dim_of_value : superclass of object must be Fe3d or Fe2d");
     if (!self->dynamic) return self.fail(no_object);
     send(self->object, "set-dim-of-value", dimension);

@@ -88,17 +88,6 @@ TIMESTEP *neighbour_of(double time, TIMESTEP *step)
     return step;
 }
 
-// A new step at either end of the series is held by its neighbour alone, and holds it.
-void insert(TIMESTEP *step, TIMESTEP *neighbour)
-{
-    const bool behind = neighbour->time < step->time;
-    TIMESTEP *before = behind ? neighbour : neighbour->pre_step;
-    TIMESTEP *after = behind ? neighbour->post_step : neighbour;
-    (before && after ? step : neighbour)->refcount++;
-    if (before) link(before, step);
-    if (after) link(step, after);
-}
-
 } // namespace
 
 // Sent to the class it begins a series. One object is enough where the data don't jump.

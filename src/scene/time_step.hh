@@ -11,6 +11,7 @@
 
 #include "kernel/class.hh"
 #include "scene/scene.hh"
+#include "zolpa/fe.h"
 #include "zolpa/time_series.h"
 
 namespace zl::time
@@ -63,6 +64,17 @@ inline void append(TIMESTEP *last, TIMESTEP *step)
     last->refcount++;
 }
 
+// A new step at either end of the series is held by its neighbour alone, and holds it.
+inline void insert(TIMESTEP *step, TIMESTEP *neighbour)
+{
+    const bool behind = neighbour->time < step->time;
+    TIMESTEP *before = behind ? neighbour : neighbour->pre_step;
+    TIMESTEP *after = behind ? neighbour->post_step : neighbour;
+    (before && after ? step : neighbour)->refcount++;
+    if (before) link(before, step);
+    if (after) link(step, after);
+}
+
 // Makes the last step lead back to the first.
 inline void close_cycle(TIMESTEP *first, TIMESTEP *last)
 {
@@ -100,6 +112,18 @@ inline void hold_objects(TIMESTEP *step, INSTANCE *pre_object, INSTANCE *post_ob
 inline bool has_objects(const TIMESTEP *step)
 {
     return step->pre_object || step->post_object;
+}
+
+// Whether an object, or both of a step, are finite-element functions of one kind.
+inline bool is_function(const INSTANCE *object, CLASS *isa)
+{
+    return object && g_has_superclass(object, isa);
+}
+inline bool has_functions(const TIMESTEP *step)
+{
+    const INSTANCE *pre = step->pre_object, *post = step->post_object;
+    return (is_function(pre, Fe2d) && is_function(post, Fe2d)) ||
+           (is_function(pre, Fe3d) && is_function(post, Fe3d));
 }
 
 } // namespace zl::time

@@ -112,13 +112,20 @@ Loan *zl::triang::loan_of(const void *borrower)
     return entry == loans.end() ? nullptr : &entry->second;
 }
 
+void zl::triang::end_loan(INSTANCE *borrower)
+{
+    Loan *loan = loan_of(borrower);
+    if (!loan) return;
+    loan->arrays.clear();
+    loan->copy(borrower);
+}
+
 void zl::triang::call_in(const void *array)
 {
     if (!array) return;
     for (auto &[borrower, loan] : loans) {
         if (std::find(loan.arrays.begin(), loan.arrays.end(), array) == loan.arrays.end()) continue;
-        loan.arrays.clear();
-        loan.copy(static_cast<INSTANCE *>(const_cast<void *>(borrower)));
+        end_loan(static_cast<INSTANCE *>(const_cast<void *>(borrower)));
     }
 }
 

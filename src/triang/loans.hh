@@ -25,6 +25,9 @@ struct Loan {
 // NULL for a mesh that never borrowed anything.
 Loan *loan_of(const void *borrower);
 
+// The borrower gets copies, and does not change with the lenders any more.
+void end_loan(INSTANCE *borrower);
+
 // The array is about to go away.
 void call_in(const void *array);
 

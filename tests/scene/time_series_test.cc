@@ -39,6 +39,30 @@ void *bead_display()
     standard_graphic_device->point(place);
     return self.done();
 }
+void *bead_point_disp()
+{
+    zl::Self<BEAD> self(zl::on_instance);
+    return zl::send(self, "display");
+}
+void *bead_double_send()
+{
+    zl::Self<BEAD> self(zl::on_instance);
+    self->x *= 2;
+    return self->x < 100 ? self.done() : self.done(nullptr);
+}
+void *bead_get_min_max(double *min, double *max)
+{
+    zl::Self<BEAD> self(zl::on_instance);
+    *min = std::min(*min, self->x);
+    *max = std::max(*max, self->x);
+    return self.done();
+}
+void *bead_merge(const BEAD *other)
+{
+    zl::Self<BEAD> self(zl::on_instance);
+    self->x += other->x;
+    return self.done();
+}
 void *bead_softcopy(BEAD *target)
 {
     zl::Self<BEAD> self(zl::on_instance);
@@ -54,6 +78,10 @@ void *bead_hardcopy()
 }
 ZL_METHOD(Bead, "interpol", bead_interpol, 0);
 ZL_METHOD(Bead, "display", bead_display, 0);
+ZL_METHOD(Bead, "point-disp", bead_point_disp, 0);
+ZL_METHOD(Bead, "double-send", bead_double_send, 0);
+ZL_METHOD(Bead, "get-min-max", bead_get_min_max, 0);
+ZL_METHOD(Bead, "merge", bead_merge, 0);
 ZL_METHOD(Bead, "softcopy", bead_softcopy, 0);
 ZL_METHOD(Bead, "hardcopy", bead_hardcopy, 0);
 
@@ -247,6 +275,68 @@ TEST_F(TimeSeries, EveryObjectIsVisitedOnce)
     EXPECT_FALSE(between->after);
     send(between, "delete");
     send(series, "delete");
+}
+
+// ---- all steps at once
+
+Times beads_of(TIMESTEP *series)
+{
+    Times found;
+    for (const TIMESTEP *step = time::first_step(series); step; step = later(step)) {
+        found.push_back(x_of(step->pre_object));
+        if (step->post_object != step->pre_object) found.push_back(x_of(step->post_object));
+    }
+    return found;
+}
+
+TEST_F(TimeSeries, MessagesReachAllObjectsOnce)
+{
+    TIMESTEP *series = make_series(), *second = later(series);
+    EXPECT_TRUE(send(second, "send-method", "double-send"));
+    EXPECT_EQ(beads_of(series), Times({0, 20, 40, 60}));
+    EXPECT_FALSE(send(second, "send-method", "double-send")); // the last one refuses
+    EXPECT_EQ(beads_of(series), Times({0, 40, 80, 120}));
+    EXPECT_TRUE(send(last_step(series), "double-send")); // from this step on
+    EXPECT_EQ(beads_of(series), Times({0, 40, 80, 240}));
+    double min = 50, max = 60;
+    send(second, "get-min-max", &min, &max);
+    EXPECT_EQ(Times({min, max}), Times({0, 240}));
+    RecordingDevice device;
+    EXPECT_TRUE(send(second, "point-disp")); // this step alone
+    EXPECT_EQ(device.points.size(), 2u);
+    send(series, "delete");
+}
+
+TEST_F(TimeSeries, SeriesAreMerged)
+{
+    TIMESTEP *series = make_series(), *other = make_series();
+    EXPECT_TRUE(send(series, "merge", other));
+    EXPECT_EQ(beads_of(series), Times({0, 20, 40, 60}));
+    later(other)->time = 0.5; // stays behind
+    EXPECT_TRUE(send(series, "merge", other));
+    EXPECT_EQ(beads_of(series), Times({0, 20, 40, 60}));
+    send(series, "delete");
+    send(other, "delete");
+}
+
+TEST_F(TimeSeries, StepsAreInserted)
+{
+    for (bool ring : {false, true}) {
+        TIMESTEP *series = put(TimeStep, bead(0), nullptr, 0);
+        put(series, bead(10), nullptr, 0.5);
+        put(series, bead(20), nullptr, 1);
+        if (ring) time::close_cycle(series, last_step(series));
+        TIMESTEP *inserted = send(series, "insert-step", 0.25);
+        EXPECT_EQ(x_of(inserted->pre_object), 5);
+        EXPECT_EQ(printed(1, [=] { EXPECT_FALSE(send(series, "insert-step", 0.500001)); }),
+                  "time_step_insert_frame: time too close to existing frame\n");
+        EXPECT_TRUE(send(series, "insert-step", 1.0));
+        EXPECT_EQ(times_of(series), Times({0, 0.25 / (4 / 3.), 0.5 / (4 / 3.), 0.75, 1}));
+        EXPECT_EQ(beads_of(series), Times({0, 5, 10, 20, 20}));
+        EXPECT_EQ(last_step(series)->post_step, ring ? series : nullptr);
+        send(series, "delete");
+        EXPECT_EQ(count(TimeStep), 0);
+    }
 }
 
 // ---- copies
