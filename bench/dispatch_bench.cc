@@ -31,17 +31,15 @@ struct VirtualAdder {
     long sum = 0;
 };
 
-template <class Work> double nanoseconds_each(Work work)
+constexpr int rounds = 200, count = 100'000;
+
+// Lowers `best` to the time of one piece of work, when this round was less disturbed.
+template <class Work> void time_round(double &best, Work work)
 {
-    constexpr int rounds = 7, count = 3'000'000;
-    double best = 1e9;
-    for (int round = 0; round < rounds; round++) {
-        auto start = std::chrono::steady_clock::now();
-        for (int i = 0; i < count; i++) work(i);
-        std::chrono::duration<double, std::nano> spent = std::chrono::steady_clock::now() - start;
-        best = std::min(best, spent.count() / count);
-    }
-    return best;
+    auto start = std::chrono::steady_clock::now();
+    for (int i = 0; i < count; i++) work(i);
+    std::chrono::duration<double, std::nano> spent = std::chrono::steady_clock::now() - start;
+    best = std::min(best, spent.count() / count);
 }
 
 int main()
@@ -49,8 +47,11 @@ int main()
     link_own_declarations();
     ADDER *adder = send(Adder, "new-instance", "adder");
     VirtualAdder *volatile hidden = new VirtualAdder;
-    double message = nanoseconds_each([&](long i) { send(adder, "add", i); });
-    double call = nanoseconds_each([&](long i) { hidden->add(i); });
+    double message = 1e9, call = 1e9;
+    for (int round = 0; round < rounds; round++) {
+        time_round(message, [&](long i) { send(adder, "add", i); });
+        time_round(call, [&](long i) { hidden->add(i); });
+    }
     printf("message %.1f ns, virtual call %.2f ns, ratio %.1f (aim 10, accept 20)\n", message, call,
            message / call);
     return adder->sum == hidden->sum ? 0 : 1;
