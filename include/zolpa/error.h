@@ -10,7 +10,8 @@ ZL_BEGIN_C
  * the user is asked whether to correct the error. Answers 1 for yes, -1 otherwise. */
 int zolpa_error(const char *message, const char *source_file, int line, int ask);
 
-/* The calendar time in seconds, kept by a one-second timer: a cheap time stamp. */
+/* The calendar time in seconds: a cheap time stamp. The timer behind it, which runs from the first
+ * message on, ends a sleep () early. */
 extern int g_time;
 
 /* Elapsed time and the process's own processor time, modulo 2^32 - 1: take differences. */
