@@ -141,11 +141,20 @@ private:
     double width = 0;
 };
 
-// Everything else stays in the queue, such as exposures. Answers false when the display is lost.
+// Whether the user closes the window. The event stays in the queue.
+bool is_closing(const CTL_INFO_X11 &info)
+{
+    XEvent event;
+    if (!XCheckTypedWindowEvent(info.display, info.window, ClientMessage, &event)) return false;
+    XPutBackEvent(info.display, &event);
+    return true;
+}
+
+// Everything else stays in the queue, such as exposures. Answers false when there will be no more.
 bool await_key_or_button(const CTL_INFO_X11 &info, XEvent &event)
 {
     while (!XCheckWindowEvent(info.display, info.window, KeyPressMask | ButtonPressMask, &event)) {
-        if (info.lost) return false;
+        if (info.lost || is_closing(info)) return false;
         await_input(info);
     }
     return true;
