@@ -351,6 +351,7 @@ void g_infobox(const char *title, const char *text)
     double width = std::max({width_of_title(device, layer), fitted.size.width, size.width});
     place_at_pointer(layer, {width, fitted.size.height + 1.25 + size.height}, size.height);
     send(standard_manager, "add-layer", layer);
+    send(layer, "delete"); // the manager has the only reference
 }
 
 // ---- error reports

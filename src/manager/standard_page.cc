@@ -65,6 +65,7 @@ extern "C" void *manager_set_stdmenu()
     when_freed(page, page_freed, nullptr);
     if (page) send(layer, "add-inter", page);
     send(self, "add-layer", layer);
+    send(layer, "delete"); // it ends with the manager
     return self.done();
 }
 ZL_METHOD(Manager, "set-stdmenu", manager_set_stdmenu, 0);

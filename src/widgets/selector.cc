@@ -60,11 +60,14 @@ extern "C" void *selector_new_instance(const char *name)
 }
 ZL_METHOD(Selector, "new-instance", selector_new_instance, 0);
 
+// The page on show ends with the group that it stands in, the others with the selector.
 extern "C" void *selector_free()
 {
     Self<SELECTOR> self(on_instance);
     if (!self) return self.refuse();
     set_page(self, nullptr);
+    for (GROUP *page : pages_of(self))
+        if (!page->group) send(page, "delete");
     return self.done(send(self, "^free"));
 }
 ZL_METHOD(Selector, "free", selector_free, 0);
