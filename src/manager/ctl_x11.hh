@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <map>
 #include <string>
 
 #include "zolpa/ctldev.h"
@@ -29,6 +30,7 @@ struct CTL_INFO_X11 {
     Window window;
     GC gc;
     XFontStruct *font;
+    std::map<unsigned, Cursor> cursors; // by their shapes, made when they are first shown
 
     unsigned long colors[max_colors]; // pixel values
     bool private_cells[max_colors];   // colours that the server lets us change in place
@@ -128,7 +130,7 @@ inline int to_pixel(double units, double scale)
     return int(std::floor(std::clamp(units * scale, -far, far) + 0.5));
 }
 
-void set_cursor(const CTL_INFO_X11 &info, unsigned shape); // one of X11/cursorfont.h
+void set_cursor(CTL_INFO_X11 &info, unsigned shape); // one of X11/cursorfont.h
 
 // The mouse buttons and modifier keys that are held now, as in an event's state.
 int held_now(const CTL_INFO_X11 &info);

@@ -30,11 +30,12 @@ void move_pointer(const CTL_INFO_X11 &info, double x, double y)
 
 } // namespace
 
-void zl::ctl_x11::set_cursor(const CTL_INFO_X11 &info, unsigned shape)
+// Making a cursor takes longer than all else that happens in a click: Xlib looks for a theme.
+void zl::ctl_x11::set_cursor(CTL_INFO_X11 &info, unsigned shape)
 {
-    Cursor cursor = XCreateFontCursor(info.display, shape);
-    XDefineCursor(info.display, info.window, cursor);
-    XFreeCursor(info.display, cursor); // the window keeps it
+    auto [cursor, is_new] = info.cursors.try_emplace(shape);
+    if (is_new) cursor->second = XCreateFontCursor(info.display, shape);
+    XDefineCursor(info.display, info.window, cursor->second);
 }
 
 int zl::ctl_x11::held_now(const CTL_INFO_X11 &info)

@@ -189,6 +189,7 @@ void close_window(const CTL_INFO_X11 &info)
     if (!info.display) return;
     if (info.font) XFreeFont(info.display, info.font);
     if (info.gc) XFreeGC(info.display, info.gc);
+    for (auto [shape, cursor] : info.cursors) XFreeCursor(info.display, cursor);
     if (info.window && !info.lost) XDestroyWindow(info.display, info.window);
     XFlush(info.display);
 }

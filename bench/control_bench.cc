@@ -1,0 +1,117 @@
+// The control window with a panel of 500 buttons: from the press of a mouse button to the button
+// that looks pressed in, against drawing the whole window. Both last until the X server has drawn,
+// and the press comes from the server.
+#include <X11/Xlib.h>
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <ctime>
+#include <thread>
+#include <vector>
+
+#include "kernel/class.hh"
+#include "manager/ctl_x11.hh"
+#include "manager/standard.hh"
+#include "zolpa/new_item.h"
+#include "zolpa/widgets.h"
+
+using namespace zl;
+
+namespace
+{
+
+constexpr int columns = 25, rows = 20;
+
+template <class Work> double microseconds(Work work)
+{
+    std::vector<double> times;
+    for (int round = 0; round < 300; round++) {
+        auto start = std::chrono::steady_clock::now();
+        work();
+        XSync(current_ctl_info_x11->display, False);
+        std::chrono::duration<double, std::micro> spent = std::chrono::steady_clock::now() - start;
+        times.push_back(spent.count());
+    }
+    std::nth_element(times.begin(), times.begin() + times.size() / 2, times.end());
+    return times[times.size() / 2];
+}
+
+void serve_all(MANAGER *manager)
+{
+    CTL_EVENT event;
+    while (manager->control->handle_events(&event, 0) && event.type)
+        g_manager_dispatch_event(manager, &event);
+}
+
+// The event comes from the X server, like those of a real mouse.
+void use_button(MANAGER *manager, int type, int x, int y)
+{
+    const CTL_INFO_X11 &info = *current_ctl_info_x11;
+    XEvent event = {};
+    event.xbutton.type = type;
+    event.xbutton.window = info.window;
+    event.xbutton.button = Button1;
+    event.xbutton.state = type == ButtonRelease ? Button1Mask : 0;
+    event.xbutton.x = x;
+    event.xbutton.y = y;
+    XSendEvent(info.display, info.window, False, NoEventMask, &event);
+    CTL_EVENT click;
+    manager->control->handle_events(&click, 1);
+    g_manager_dispatch_event(manager, &click);
+}
+
+// The processor time of a few seconds in which the user does nothing, in milliseconds.
+double idle_time(MANAGER *manager, int seconds)
+{
+    const Window window = current_ctl_info_x11->window;
+    std::thread late([=] {
+        std::this_thread::sleep_for(std::chrono::seconds(seconds));
+        Display *display = XOpenDisplay(nullptr);
+        XClearArea(display, window, 0, 0, 1, 1, True);
+        XCloseDisplay(display);
+    });
+    const clock_t start = clock();
+    CTL_EVENT event;
+    manager->control->handle_events(&event, 1);
+    const clock_t end = clock();
+    grect_list_free(event.rects);
+    late.join();
+    return 1000.0 * double(end - start) / CLOCKS_PER_SEC;
+}
+
+} // namespace
+
+int main()
+{
+    CONTROLDEVICE *device = send(ControlDevice, "get-stddev");
+    if (!device) return 1;
+    const CTL_INFO_X11 &info = *current_ctl_info_x11;
+    XMoveResizeWindow(info.display, info.window, 540, 0, 28 * (columns + 1), 28 * (rows + 6));
+    XSync(info.display, False);
+
+    MANAGER *manager = send(Manager, "get-stdmgr");
+    LAYER *panel = new_item(Layer, I_Name, "panel", I_Size, columns + 0.5, rows + 1.25, I_Pos, 0.25,
+                            rows + 1.5, I_End);
+    for (int i = 0; i < columns * rows; i++)
+        send(panel, "add-inter",
+             new_item(Button, I_Name, "b", I_Method, "update", I_Self, I_Redraw, 0, I_Size, 1.0,
+                      1.0, I_End));
+    send(manager, "add-layer", panel);
+    serve_all(manager);
+
+    const int x = 28 * columns / 2, y = 28 * rows / 2;
+    const double whole = microseconds([&] {
+        send(manager->menu, "set-refresh", 1);
+        send(panel, "set-refresh", 1);
+        send(manager, "check-refresh");
+    });
+    bool is_down = false;
+    const double click = microseconds([&] {
+        use_button(manager, is_down ? ButtonRelease : ButtonPress, x, y);
+        is_down = !is_down;
+    });
+    printf("500 buttons: all drawn %.0f us, a click %.0f us, ratio %.0f (aim 20 or more)\n", whole,
+           click, whole / click);
+    printf("5 idle seconds take %.1f ms of processor time\n", idle_time(manager, 5));
+    return 0;
+}
