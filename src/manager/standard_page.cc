@@ -61,6 +61,7 @@ extern "C" void *manager_set_stdmenu()
     send(layer, "set-pref-size", 12.0, 27.0);
     add_message_line(self, layer);
     add_exit_button(layer);
+    if (!gd_sphere) gd_sphere = send(Group, "new-instance", "Gd_Sphere"); // ignores what it gets
     page = new_group("opts", MENU_MAX_SIZE, mfNorthWest);
     when_freed(page, page_freed, nullptr);
     if (page) send(layer, "add-inter", page);

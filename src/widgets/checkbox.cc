@@ -178,7 +178,7 @@ ZL_METHOD(Checkbox, "set-checkfield-bits", checkbox_set_checkfield_bits, 0);
 
 // ---- drawing and clicks
 
-// What is on looks pressed in, and what has no flag is flat.
+// What is on looks pressed in and has a light at its left edge; what has no flag is flat.
 extern "C" void *checkbox_default_draw()
 {
     Self<CHECKBOX> self(on_instance);
@@ -193,6 +193,10 @@ extern "C" void *checkbox_default_draw()
     int lower = face.active && has_flag && !on ? PRESSED_LOWER_COLOR : PRESSED_UPPER_COLOR;
     g_3d_rect_single_line(face.device, upper, lower, inner.left, inner.bottom, inner.right,
                           inner.top);
+    const double u = face.u;
+    if (on)
+        g_filled_rect(face.device, LIGHT_ON_COLOR, inner.left + 2 * u, inner.bottom - 2 * u,
+                      inner.left + 3 * u, inner.top + 2 * u);
     return self.done();
 }
 ZL_METHOD(Checkbox, "default-draw", checkbox_default_draw, 0);

@@ -1,5 +1,6 @@
 // ComboButton, a button that shows one out of several labels and opens a list of them where it is
-// pressed. The mouse button stays down, and its release chooses.
+// pressed. While the mouse button stays down the pointer is dragged to the choice, and the release
+// takes it. After a mere click the list stays open, and the next click chooses.
 #include <algorithm>
 #include <cmath>
 
@@ -139,15 +140,20 @@ ZL_METHOD(ComboButton, "path-to-item", combobutton_path_to_item, 0);
 
 // ---- the list
 
-// At the edge of the window another entry than the current one may lie under the pointer. A click
-// that trembles must not choose it.
-extern "C" void *combolist_cause_action(const CTL_EVENT *event)
+// The click that opens the list may tremble. An event that is taken away doesn't end the press for
+// the manager: the list goes on getting all events, and closes when the user clicks elsewhere.
+extern "C" void *combolist_cause_action(CTL_EVENT *event)
 {
     Self<PURELIST> self(on_instance);
     if (!self) return self.refuse();
     constexpr double trembling = 0.3;
     if (std::hypot(event->x - opened_at[0], event->y - opened_at[1]) > trembling) is_dragged = true;
+    if (event->type == EV_PRESS) is_dragged = true; // the second click
     if (event->type == EV_MOTION && !is_dragged) return self.done();
+    if (event->type == EV_RELEASE && event->code == EV_BUTTON1 && !is_dragged) {
+        event->type = EV_NONE;
+        return self.done();
+    }
     return self.done(send(self, "^cause-action", event));
 }
 ZL_METHOD(ComboList, "cause-action", combolist_cause_action, 0);

@@ -126,8 +126,9 @@ extern "C" void *pureruler_draw()
     if (!self) return self.refuse();
     Face face(as_item(self));
     if (!face) return self.done();
-    face.draw(face.active ? Bevel::sunken : Bevel::flat, self->label);
+    face.draw(face.active ? Bevel::sunken : Bevel::flat);
     if (has_mark(self)) draw_mark(face, way_of_mark(face).at(self->position));
+    face.inset(4).print(self->label); // over the mark, where they meet
     return self.done();
 }
 ZL_METHOD(PureRuler, "draw", pureruler_draw, 0);

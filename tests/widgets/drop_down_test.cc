@@ -70,8 +70,11 @@ TEST_F(DropDown, OpensWhereItIsPressed)
         control.move(c.x + 1.1, c.y - 0.5);
         control.release();
         play();
-        EXPECT_FALSE(menu->above) << "closed";
-        EXPECT_EQ(chooser->calls, calls) << "a mere click chooses nothing";
+        EXPECT_TRUE(menu->above) << "a mere click leaves it open";
+        control.click(c.x < 6 ? 11.5 : 0.5, 0.2);
+        play();
+        EXPECT_FALSE(menu->above) << "closed by a click elsewhere";
+        EXPECT_EQ(chooser->calls, calls);
 
         control.press(c.x + 1, c.y - 0.5);
         play();
@@ -83,6 +86,12 @@ TEST_F(DropDown, OpensWhereItIsPressed)
         EXPECT_EQ(chooser->calls, calls + 1);
         EXPECT_EQ(chooser->value, c.value == 1 ? 2 : c.value == 8 ? 7 : 1);
         EXPECT_EQ(button->selected, chooser->value);
+
+        control.click(c.x + 1, c.y - 0.5);
+        play();
+        click("<" + std::to_string(c.value) + ">");
+        EXPECT_FALSE(menu->above);
+        EXPECT_EQ(chooser->value, c.value) << "chosen by a second click";
         send(menu, "remove-inter", button);
         send(button, "delete");
     }
