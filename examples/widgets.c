@@ -22,11 +22,23 @@ static int ends = 2; /* bits: 1 the upper end is closed, 2 the lower one */
 static int material;
 static int stripes;
 static double tilt = 0.6;
+static double scrolled = 2; /* the window shows 2 of 6 units, from here on */
 
 static const BUTTON_LABEL materials[] = {{0, "glass"}, {1, "wood"}, {2, "steel"}, {0, NULL}};
 static const BUTTON_LABEL paints[] = {{0, "white"}, {1, "red"}, {0, NULL}};
 static const VEC3 material_colours[] = {{0.4, 0.8, 0.8}, {0.7, 0.5, 0.2}, {0.5, 0.5, 0.6}};
 static const VEC3 paint_colours[] = {{0.9, 0.9, 0.9}, {0.9, 0.2, 0.1}};
+
+typedef struct SHAPE {
+    const char *name;
+    double length, radius;
+    int sides;
+} SHAPE;
+static const SHAPE shapes[] = {{"pencil", 1.8, 0.1, 6},
+                               {"coin", 0.1, 0.8, 12},
+                               {"brick", 0.8, 0.6, 4},
+                               {"tower", 1.6, 0.3, 8},
+                               {NULL, 0, 0, 0}};
 
 static LAYER *panel;
 
@@ -71,7 +83,7 @@ static void draw_end(GRAPHICDEVICE *dev, double z)
 static void *prism_display(void)
 {
     double c = cos(tilt), s = sin(tilt);
-    MATRIX44 view = {{1, 0, 0, 0}, {0, c, -s, 0}, {0, s, c, 0}, {0, 0, 0, 1}};
+    MATRIX44 view = {{1, 0, 0, 0}, {0, c, -s, 0}, {0, s, c, 0}, {0, scrolled - 2, 0, 1}};
     void *self = start_method(2);
     GRAPHICDEVICE *dev = ZOLPA(GraphicDevice, "get-stddev")();
     dev->transform(G_MODE_SET, G_MATRIX_MODEL, view);
@@ -89,6 +101,7 @@ static void *prism_changed(void)
     printf("%s: length %g, %d sides, radius %.2f, twist %g, ends %d, %s", title, length, sides,
            radius, twist, ends, materials[material].label);
     if (striped) printf(" with %s stripes", paints[stripes].label);
+    if (scrolled != 2) printf(", scrolled to %.2f", scrolled);
     printf("\n");
     fflush(stdout);
     end_method(self);
@@ -124,15 +137,31 @@ static void *prism_look(const BUTTON *from)
 }
 
 /* Widgets must be told when the program itself changes their variables. */
+static void take_shape(void *prism, const SHAPE *shape)
+{
+    length = shape->length;
+    radius = shape->radius;
+    sides = shape->sides;
+    ZOLPA(panel, "update")();
+    ZOLPA(prism, "changed")();
+}
+
 static void *prism_reset(void)
 {
+    static const SHAPE start = {"prism", 1.2, 0.5, 6};
     void *self = start_method(2);
-    length = 1.2;
-    sides = 6;
-    radius = 0.5;
     twist = 0;
-    ZOLPA(panel, "update")();
-    ZOLPA(self, "changed")();
+    scrolled = 2;
+    take_shape(self, &start);
+    end_method(self);
+    return self;
+}
+
+/* A click behind the last entry of a list chooses none. */
+static void *prism_take(const PURELIST *list)
+{
+    void *self = start_method(2);
+    if (list->chosen >= 0) take_shape(self, &shapes[list->chosen]);
     end_method(self);
     return self;
 }
@@ -146,6 +175,7 @@ static INSTANCE *new_prism(void)
     ZOLPA(Prism, "add-method")("set-stripes", prism_set_stripes);
     ZOLPA(Prism, "add-method")("look", prism_look);
     ZOLPA(Prism, "add-method")("reset", prism_reset);
+    ZOLPA(Prism, "add-method")("take", prism_take);
     return ZOLPA(Prism, "new-instance")("prism");
 }
 
@@ -170,8 +200,14 @@ static LAYER *new_panel(INSTANCE *prism)
     ITEM *below = new_item(Button, I_Name, "below", CELL(3.0),
                            I_Instance, prism, I_Method, "look", I_End);
 
+    ITEM *list = new_item(PureList, I_Name, "shapes", I_FillMode, mfNorthWest,
+                          I_Size, MENU_MAX_SIZE, 1.25,
+                          I_Instance, prism, I_Method, "take", I_End);
+    for (const SHAPE *shape = shapes; shape->name; shape++)
+        ZOLPA(list, "add-to-list")(shape->name, 0, LIST_APPEND, NULL, NULL);
+
     return new_item(
-        Layer, I_Name, "Prism", I_Size, 10.5, 12.25, I_Pos, 0.5, 17.0,
+        Layer, I_Name, "Prism", I_Size, 10.5, 14.5, I_Pos, 0.5, 19.25,
 
         I_Item, new_item(StaticText, I_Text, "Title", CELL(4.0), I_End),
         I_Item, new_item(Input, I_Name, "title", CELL(6.0),
@@ -188,6 +224,7 @@ static LAYER *new_panel(INSTANCE *prism)
                          I_Instance, prism, I_Method, "changed", I_End),
         I_Item, new_item(Slider, I_Name, "radius", LINE_OF_ITS_OWN,
                          I_Var, &radius, dfDouble, I_MinMax, 0.1, 0.9,
+                         I_BarColorRGB, 0.25, 0.4, 0.6,
                          I_Instance, prism, I_Method, "changed", I_End),
         I_Item, new_item(Ruler, I_Name, "twist", LINE_OF_ITS_OWN,
                          I_Var, &twist, dfDouble, I_StepSize, 0.25,
@@ -209,6 +246,12 @@ static LAYER *new_panel(INSTANCE *prism)
                          I_Item, above, I_Item, front, I_Item, below, I_End),
         I_Item, new_item(Button, I_Name, "reset", LINE_OF_ITS_OWN,
                          I_Instance, prism, I_Method, "reset", I_End),
+
+        I_Item, list,
+        I_Item, new_item(Scrollbar, I_Name, "scroll", LINE_OF_ITS_OWN, I_Redraw, 1,
+                         I_Var, &scrolled, dfDouble, I_TotalSize, 6.0, I_BarSize, 2.0,
+                         I_BarColorIndex, PRESSED_UPPER_COLOR,
+                         I_Instance, prism, I_Method, "changed", I_End),
         I_End);
 }
 
