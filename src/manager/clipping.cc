@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "kernel/class.hh"
+#include "manager/members.hh"
 #include "manager/standard.hh"
 
 using namespace zl;
@@ -100,7 +101,7 @@ GRECT_LIST *g_get_clip_rects(CONTROLDEVICE *device, ITEM *item, int kind, GRECT_
             list = send(above, kind == 1 ? "cut-shape-from-list" : "add-shape-to-list", list);
             continue;
         }
-        GRECT cover = place_of(reinterpret_cast<ITEM *>(above));
+        GRECT cover = place_of(as_item(above));
         if (kind == 2) {
             list = add_rect(list, cover);
             continue;

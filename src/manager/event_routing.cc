@@ -5,6 +5,7 @@
 
 #include "kernel/class.hh"
 #include "kernel/free_hook.hh"
+#include "manager/members.hh"
 #include "manager/standard.hh"
 
 using namespace zl;
@@ -167,7 +168,7 @@ std::vector<ITEM *> doomed;
 
 void doomed_freed(INSTANCE *item, void *)
 {
-    std::erase(doomed, reinterpret_cast<ITEM *>(item));
+    std::erase(doomed, as_item(item));
 }
 
 } // namespace

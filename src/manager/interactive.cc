@@ -9,6 +9,7 @@
 #include "kernel/class.hh"
 #include "kernel/free_hook.hh"
 #include "kernel/list.hh"
+#include "manager/members.hh"
 #include "manager/owned_layers.hh"
 #include "manager/standard.hh"
 
@@ -67,7 +68,7 @@ int remove_side_effects(INTERACTIVE *self, const ITEM *item, bool all)
 
 void side_effect_freed(INSTANCE *item, void *data)
 {
-    remove_side_effects(static_cast<INTERACTIVE *>(data), reinterpret_cast<ITEM *>(item), false);
+    remove_side_effects(static_cast<INTERACTIVE *>(data), as_item(item), false);
 }
 
 bool has_side_effect(const INTERACTIVE *self, const ITEM *item)
@@ -156,7 +157,7 @@ extern "C" void *interactive_free()
     }
     set_target(self, nullptr);
     if (MANAGER *manager = standard_manager) {
-        auto *item = reinterpret_cast<ITEM *>(static_cast<INTERACTIVE *>(self));
+        auto *item = as_item(self);
         if (manager->mouse_active == item) manager->mouse_active = nullptr;
         if (manager->key_active == item) manager->key_active = nullptr;
     }
@@ -346,8 +347,7 @@ extern "C" void *interactive_add_side_effect(ITEM *item)
 {
     Self<INTERACTIVE> self(on_instance);
     if (!self) return self.refuse();
-    if (!item || item == reinterpret_cast<ITEM *>(static_cast<INTERACTIVE *>(self)))
-        return self.done(nullptr);
+    if (!item || item == as_item(self)) return self.done(nullptr);
     auto *node = static_cast<ITEM_LIST *>(g_mem_alloc(sizeof(ITEM_LIST)));
     if (!node) return self.fail("Not enough memory.");
     *node = {nullptr, item};

@@ -31,7 +31,7 @@ LAYER *g_get_offset(ITEM *item, double *x, double *y, int *state)
     *x = *y = 0;
     *state = item ? ACTIVE : INACTIVE;
     ITEM *outermost = item;
-    for (ITEM *at = item; at; at = reinterpret_cast<ITEM *>(at->group)) {
+    for (ITEM *at = item; at; at = as_item(at->group)) {
         *x += at->constr_pos[0];
         *y += at->constr_pos[1] - at->constr_size[1];
         if (is_inactive(at)) *state = INACTIVE;

@@ -5,6 +5,7 @@
 #include "kernel/rcdev.hh"
 #include "manager/layer_parts.hh"
 #include "manager/layer_stack.hh"
+#include "manager/members.hh"
 #include "manager/standard.hh"
 #include "zolpa/icon_button.h"
 
@@ -38,7 +39,7 @@ void add_title_bar(LAYER *layer)
 {
     layer->head = send(Layer_Head, "new-instance", "head");
     if (!layer->head) return;
-    layer->head->group = reinterpret_cast<GROUP *>(layer);
+    layer->head->group = as_group(layer);
     layer->head->item_flags |= ITEM_PLACED;
     ITEM *minimize = send(Iconize_Button, "new-instance", "minimize-here", layer, "minimize");
     if (minimize) send(minimize, "set-nstd-method", EV_BUTTON1, EV_SHIFT, "minimize-down");
@@ -55,7 +56,7 @@ void add_title_bar(LAYER *layer)
 int g_layer_is_visible(LAYER *layer)
 {
     return layer->manager && !(layer->layer_flags & LAYER_OUT_OF_SIGHT) &&
-           g_user_level_match(reinterpret_cast<ITEM *>(layer), layer->manager);
+           g_user_level_match(as_item(layer), layer->manager);
 }
 
 int g_layer_is_shaped(const LAYER *layer)
@@ -307,7 +308,7 @@ extern "C" void *layer_get_item(double x, double y)
                     x <= left + self->constr_size[0];
     if (in_title) {
         ITEM *item = send(self->head, "get-item", x, y);
-        if (item && item != reinterpret_cast<ITEM *>(self->head)) return self.done(item);
+        if (item && item != as_item(self->head)) return self.done(item);
     }
     return self.done(send(self, "^get-item", x, y));
 }

@@ -5,6 +5,7 @@
 #include "kernel/class.hh"
 #include "manager/layer_parts.hh"
 #include "manager/layer_stack.hh"
+#include "manager/members.hh"
 #include "manager/standard.hh"
 #include "zolpa/graphicdev.h"
 
@@ -12,11 +13,6 @@ using namespace zl;
 
 namespace
 {
-
-ITEM *as_item(LAYER *layer)
-{
-    return reinterpret_cast<ITEM *>(layer);
-}
 
 GRECT *rectangle(double x, double y, double width, double height, double margin = 0)
 {
@@ -91,7 +87,7 @@ extern "C" void *layer_mark_dirty_item(ITEM *item)
 {
     Self<LAYER> self(on_instance);
     if (!self) return self.refuse();
-    if (item && item == reinterpret_cast<ITEM *>(self->head))
+    if (item && item == as_item(self->head))
         send(self, "@Item:set-refresh", 1);
     else
         send(self, "^mark-dirty-item", item);

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "kernel/class.hh"
+#include "manager/members.hh"
 #include "manager/standard.hh"
 
 using namespace zl;
@@ -74,10 +75,10 @@ void place_at_pointer(const MANAGER *manager, LAYER *layer, Size window, VEC2 pl
 // Below the item that opened the layer.
 void place_at_creator(LAYER *layer, VEC2 place)
 {
-    auto *creator = reinterpret_cast<ITEM *>(layer->creator);
+    auto *creator = as_item(layer->creator);
     double left, bottom, right, top, x, y;
     int state;
-    if (!creator || !g_get_offset(reinterpret_cast<ITEM *>(creator->group), &x, &y, &state)) return;
+    if (!creator || !g_get_offset(as_item(creator->group), &x, &y, &state)) return;
     g_get_abs_pos(creator, &left, &bottom, &right, &top, &state);
     place[0] = left - layer->pref_pos[0];
     place[1] = bottom - layer->pref_pos[1] + layer->constr_size[1];

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "kernel/class.hh"
+#include "manager/members.hh"
 #include "manager/standard.hh"
 
 using namespace zl;
@@ -91,7 +92,7 @@ extern "C" void *line_draw()
 {
     Self<LINE> self(on_instance);
     if (!self) return self.fail("no line instance for draw");
-    auto *item = reinterpret_cast<ITEM *>(static_cast<LINE *>(self));
+    auto *item = as_item(self);
     CONTROLDEVICE *device = control_device();
     if (!device || !g_has_to_be_drawn(item)) return self.done();
     double left, bottom, right, top;

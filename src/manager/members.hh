@@ -1,14 +1,34 @@
-// The chain of a group's members.
+// Items and groups of every class, and the chain of a group's members.
 //
 //     for (ITEM *member : members(group)) ...
 //
 // The member at hand may leave the group on the way.
 #pragma once
 
+#include "kernel/class.hh"
 #include "zolpa/item.h"
 
 namespace zl
 {
+
+// Whatever stands in a panel has a record that begins like an item's. Panels, layers and the larger
+// widgets are groups, too.
+template <class Record> ITEM *as_item(Record *widget)
+{
+    return reinterpret_cast<ITEM *>(widget);
+}
+template <class Record> ITEM *as_item(const Self<Record> &self)
+{
+    return as_item(static_cast<Record *>(self));
+}
+template <class Record> GROUP *as_group(Record *widget)
+{
+    return reinterpret_cast<GROUP *>(widget);
+}
+template <class Record> GROUP *as_group(const Self<Record> &self)
+{
+    return as_group(static_cast<Record *>(self));
+}
 
 class Members
 {
@@ -43,12 +63,6 @@ inline bool is_member(const GROUP *group, const ITEM *item)
     ITEM *member = group->first_item;
     while (member && member != item) member = member->next_item;
     return member;
-}
-
-// Groups are items, too.
-inline ITEM *as_item(GROUP *group)
-{
-    return reinterpret_cast<ITEM *>(group);
 }
 
 // NULL for an item that is in no group.

@@ -258,9 +258,9 @@ extern "C" void *button_msgbox_action()
     Self<BUTTON> self(on_instance);
     if (!self) return self.refuse();
     send(self, "switch-state");
-    const GROUP *layer = outermost_group(reinterpret_cast<ITEM *>(static_cast<BUTTON *>(self)));
+    const GROUP *layer = outermost_group(as_item(self));
     for (OpenBox *box : open_boxes) {
-        if (reinterpret_cast<GROUP *>(box->layer) != layer) continue;
+        if (as_group(box->layer) != layer) continue;
         box->running = 0;
         for (const Answer &answer : answers)
             if (strcmp(answer.label, self->name) == 0) box->answer = answer.flag;

@@ -69,8 +69,7 @@ void draw_title(CONTROLDEVICE *device, GROUP *head, LAYER *layer)
     double left, bottom, right, top;
     int state;
     g_get_abs_pos(as_item(head), &left, &bottom, &right, &top, &state);
-    g_filled_rect(device, g_item_realize_color(reinterpret_cast<ITEM *>(layer)), left, bottom,
-                  right, top);
+    g_filled_rect(device, g_item_realize_color(as_item(layer)), left, bottom, right, top);
     const double u = device->get_unit_per_pixel(), middle = (left + right) / 2;
     const double text_width = device->stringwidth(layer->label) + 6 * u;
     if (text_width < right - left - 24 * u) {

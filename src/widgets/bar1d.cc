@@ -119,7 +119,7 @@ void set_arrows(BAR1D *bar, int state)
 
 template <class Value> void send_to_text_fields(BAR1D *bar, const char *method, Value value)
 {
-    for (ITEM *member : members(reinterpret_cast<GROUP *>(bar)))
+    for (ITEM *member : members(as_group(bar)))
         if (g_has_superclass(member, Input)) send(member, method, value);
 }
 
@@ -334,8 +334,7 @@ extern "C" void *bar1d_set_color_index(int index)
     Self<BAR1D> self(on_instance);
     if (!self) return self.refuse();
     send(self, "^set-color-index", index);
-    for (ITEM *member : members(reinterpret_cast<GROUP *>(static_cast<BAR1D *>(self))))
-        send(member, "set-color-index", index);
+    for (ITEM *member : members(as_group(self))) send(member, "set-color-index", index);
     return self.done();
 }
 ZL_METHOD(Bar1d, "set-color-index", bar1d_set_color_index, 0);

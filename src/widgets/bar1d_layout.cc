@@ -63,7 +63,7 @@ void turn(BAR1D *bar)
     const char *const lying = "<>", *const standing = "^v";
     bar->vertical = !bar->vertical;
     const char *from = bar->vertical ? lying : standing, *to = bar->vertical ? standing : lying;
-    for (ITEM *member : members(reinterpret_cast<GROUP *>(bar))) {
+    for (ITEM *member : members(as_group(bar))) {
         send(member, "set-pref-size", member->pref_size[1], member->pref_size[0]);
         if (!g_has_superclass(member, Button)) continue;
         std::string label = reinterpret_cast<INTERACTIVE *>(member)->label;

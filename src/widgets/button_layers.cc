@@ -50,7 +50,7 @@ extern "C" void *button_pop_items_layer()
     Held held(static_cast<BUTTON *>(self));
     send(self, "switch-state");
     if (g_has_superclass(self->target, Item)) {
-        LAYER *layer = layer_of(reinterpret_cast<ITEM *>(self->target));
+        LAYER *layer = layer_of(as_item(self->target));
         if (!layer) return self.done(nullptr);
         if (send(self, "layer-list-contains", layer))
             raise(layer, self->target);

@@ -19,11 +19,6 @@ CHECKBOX *as_box(ITEM *item)
     return g_has_superclass(item, Checkbox) ? reinterpret_cast<CHECKBOX *>(item) : nullptr;
 }
 
-GROUP *as_group(CHECKFIELD *field)
-{
-    return reinterpret_cast<GROUP *>(field);
-}
-
 int rotated(int mask, int places)
 {
     return static_cast<int>(std::rotl(static_cast<unsigned>(mask), places));

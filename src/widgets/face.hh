@@ -5,21 +5,10 @@
 //     if (face) face.draw(face.active ? Bevel::raised : Bevel::flat, "label");
 #pragma once
 
-#include "kernel/class.hh"
-#include "zolpa/item.h"
+#include "manager/members.hh"
 
 namespace zl
 {
-
-// Widgets of every class are items.
-template <class Record> ITEM *as_item(Record *widget)
-{
-    return reinterpret_cast<ITEM *>(widget);
-}
-template <class Record> ITEM *as_item(const Self<Record> &self)
-{
-    return reinterpret_cast<ITEM *>(static_cast<Record *>(self));
-}
 
 enum class Bevel { flat, raised, sunken };
 

@@ -264,7 +264,7 @@ bool can_be_edited(ITEM *field)
     const int *active = send(field, "is-active");
     if (!active || !*active || !reinterpret_cast<INPUT *>(field)->vhdl->value) return false;
     const ITEM *at = field;
-    while (at->group && g_has_to_be_drawn(at)) at = reinterpret_cast<ITEM *>(at->group);
+    while (at->group && g_has_to_be_drawn(at)) at = as_item(at->group);
     return !at->group; // it has a place, and so has every group around it
 }
 

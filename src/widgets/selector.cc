@@ -36,13 +36,13 @@ GROUP *page_of(const ITEM *item)
     const char *action = g_strip_method(button->action);
     bool chooses_page = action && strcmp(action, "selector-action") == 0;
     if (!chooses_page || !g_has_superclass(button->target, Group)) return nullptr;
-    return reinterpret_cast<GROUP *>(button->target);
+    return as_group(button->target);
 }
 
 std::vector<GROUP *> pages_of(SELECTOR *selector)
 {
     std::vector<GROUP *> pages;
-    for (ITEM *member : members(reinterpret_cast<GROUP *>(selector)))
+    for (ITEM *member : members(as_group(selector)))
         if (GROUP *page = page_of(member)) pages.push_back(page);
     return pages;
 }

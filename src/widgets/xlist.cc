@@ -151,7 +151,7 @@ extern "C" void *xlist_free()
     Self<XLIST> self(on_instance);
     if (!self) return self.refuse();
     XLIST *list = self;
-    for (ITEM *member : members(reinterpret_cast<GROUP *>(list)))
+    for (ITEM *member : members(as_group(list)))
         if (g_has_superclass(member, Input)) send(member, "set-variable", nullptr);
     if (list->scroll) send(list->scroll, "set-variable", nullptr);
     forget(list->scroll, scroll_freed, list);
@@ -237,7 +237,7 @@ extern "C" void *xlist_refill_list()
     if (!self) return self.refuse();
     XLIST *list = self;
     send(list, "remove-list");
-    GROUP *outermost = outermost_group(reinterpret_cast<ITEM *>(list));
+    GROUP *outermost = outermost_group(as_item(list));
     const INTERACTIVE *opener = g_has_superclass(outermost, Layer)
                                     ? reinterpret_cast<LAYER *>(outermost)->creator
                                     : nullptr;
@@ -293,7 +293,7 @@ extern "C" void *xlist_strip(CLASS *isa)
 {
     Self<XLIST> self(on_instance);
     if (!self || !isa) return self.refuse();
-    for (ITEM *member : members(reinterpret_cast<GROUP *>(static_cast<XLIST *>(self)))) {
+    for (ITEM *member : members(as_group(self))) {
         if (!g_has_superclass(member, isa)) continue;
         if (self->list) send(self->list, "remove-side-effect", member);
         send(self, "remove-inter", member);

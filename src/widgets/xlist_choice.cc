@@ -36,7 +36,7 @@ void set_choice(XLIST *self, const char *text, int key)
 // The line with the choice, unless the client has taken it out.
 ITEM *text_field(XLIST *self)
 {
-    for (ITEM *member : members(reinterpret_cast<GROUP *>(self)))
+    for (ITEM *member : members(as_group(self)))
         if (g_has_superclass(member, Input) && strcmp(member->name, "name") == 0) return member;
     return nullptr;
 }
@@ -98,8 +98,7 @@ extern "C" void *xlist_call_chose_ready()
     XLIST *list = self;
     Held held(list);
     ITEM *typing = standard_manager ? standard_manager->key_active : nullptr;
-    if (typing && g_has_superclass(typing, Input) &&
-        is_member(reinterpret_cast<GROUP *>(list), typing)) {
+    if (typing && g_has_superclass(typing, Input) && is_member(as_group(list), typing)) {
         send(typing, "default-eval");
         send(typing, "cancel-action"); // gives the keyboard back; the choice stays
     }
