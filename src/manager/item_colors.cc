@@ -6,6 +6,7 @@
 #include <list>
 
 #include "kernel/class.hh"
+#include "kernel/free_hook.hh"
 #include "manager/clipping.hh"
 #include "manager/standard.hh"
 #include "zolpa/math.h"
@@ -47,13 +48,20 @@ bool is_hidden(const Cell &cell)
     return !cell.owner || !send(cell.owner, "is-visible");
 }
 
+// A new window has a table of its own.
+void device_freed(INSTANCE *, void *)
+{
+    cells().clear();
+}
+
 // The cell for a colour: its own, a free one, a new one, or one taken from another colour.
-Position choose_cell(const VEC3 *key, const CONTROLDEVICE *device)
+Position choose_cell(const VEC3 *key, CONTROLDEVICE *device)
 {
     Position chosen = cell_of(key);
     if (chosen == cells().end()) chosen = cell_of(nullptr);
     if (chosen != cells().end()) return chosen;
     if (int index = device->get_free_color_index()) {
+        if (cells().empty()) when_freed(device, device_freed, nullptr);
         // No colour is at this distance from one that can be drawn.
         cells().push_front({index, nullptr, nullptr, {-9, -9, -9}});
         return cells().begin();

@@ -138,8 +138,9 @@ int get_free_color_index()
 
 void change_color(int index, VEC3 *rgb)
 {
-    EXPECT_GE(index, 16) << "only free colours can be changed";
-    current->owner->free_colors[index].assign(*rgb, *rgb + 3);
+    auto &colors = current->owner->free_colors;
+    EXPECT_TRUE(colors.contains(index)) << "only free colours can be changed";
+    colors[index].assign(*rgb, *rgb + 3);
     current->color = index;
 }
 

@@ -236,4 +236,17 @@ TEST_F(Refresh, ColorsAreLoadedOnceAndReplaceTheOldest)
               "g_item_realize_color: want to draw item without refresh set");
 }
 
+TEST_F(Refresh, ANewWindowGetsTheColors)
+{
+    VEC3 color = {1, 0, 0};
+    send(probes[0], "set-color", color);
+    for (int window = 0; window < 2; window++) {
+        RecordingControl other;
+        send(probes[0], "set-refresh", 1);
+        refresh();
+        EXPECT_EQ(other.free_colors.size(), 1u);
+    }
+    send(control, "set-stddev");
+}
+
 } // namespace
