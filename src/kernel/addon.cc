@@ -109,7 +109,8 @@ ADDON_METHOD *new_method(ADDON *addon, const char *name, ZL_CODE function, const
 
 void remove_from_class(ADDON_METHOD *method, CLASS *isa)
 {
-    if (send(isa, "delete-method", method->name)) g_list_remove(method->classes, isa);
+    send(isa, "delete-method", method->name);
+    g_list_remove(method->classes, isa); // also when somebody else took the method away
 }
 
 void delete_method(ADDON *addon, ADDON_METHOD *method)
@@ -177,8 +178,11 @@ extern "C" void *addon_free()
         set_root(child, child);
     }
     if (self->parent) {
-        g_list_remove(self->parent->children, self);
-        send(self->parent, "delete");
+        ADDON *parent = self->parent;
+        g_list_remove(parent->children, self);
+        // One that was deleted too often stays until its last child goes.
+        bool counted = parent->refcount > Held::count(parent);
+        if (counted || !parent->children->head) send(parent, "delete");
     }
     for (G_LIST *list : {self->methods, self->classes, self->children})
         if (list) send(list, "delete");

@@ -145,6 +145,19 @@ TEST_F(Addons, AParentThatWasDeletedTooOftenLeavesWholeChildren)
     EXPECT_EQ(Addon->first_instance, reinterpret_cast<INSTANCE *>(Paint));
 }
 
+TEST_F(Addons, AClassIsForgottenEvenWithoutItsMethod)
+{
+    CLASS *user = send(Root, "new-class", "User", sizeof(INSTANCE));
+    ADDON *seven = send(Root, "add-addon", "seven", 0);
+    send(seven, "add-method", "seven", answer_seven);
+    send(user, "use-addon", seven, 0);
+    send(user, "delete-method", "seven");
+    send(user, "delete");
+    auto *method = static_cast<ADDON_METHOD *>(seven->methods->head->data);
+    EXPECT_TRUE(send(method->classes, "is-empty"));
+    send(Root, "delete-addon", seven);
+}
+
 TEST_F(Addons, DataMustLieInsideTheInstance)
 {
     ADDON *big = send(Root, "add-addon", "big", 1000);
