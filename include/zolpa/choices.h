@@ -42,7 +42,8 @@ typedef struct RADIO {
 } RADIO;
 
 /* Radio buttons that choose pages. The selector shows the page of its current button beside itself,
- * in the group that it stands in. */
+ * in the group that it stands in. The hidden ones end with the selector, unless somebody holds
+ * them. */
 #define SELECTOR_FIELDS                                                                            \
     RADIO_FIELDS                                                                                   \
     GROUP *page; /* the one on show, or NULL */
