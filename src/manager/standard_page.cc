@@ -49,6 +49,20 @@ void add_exit_button(LAYER *layer)
     send(layer, "add-inter", row);
 }
 
+// The layer ends with the manager. Before, another one may take its place for a while.
+void manager_freed(INSTANCE *manager, void *layer);
+
+void layer_freed(INSTANCE *layer, void *manager)
+{
+    forget(manager, manager_freed, layer);
+}
+
+void manager_freed(INSTANCE *manager, void *layer)
+{
+    forget(layer, layer_freed, manager);
+    send(layer, "delete");
+}
+
 } // namespace
 
 extern "C" void *manager_set_stdmenu()
@@ -66,7 +80,8 @@ extern "C" void *manager_set_stdmenu()
     when_freed(page, page_freed, nullptr);
     if (page) send(layer, "add-inter", page);
     send(self, "add-layer", layer);
-    send(layer, "delete"); // it ends with the manager
+    when_freed(self, manager_freed, layer);
+    when_freed(layer, layer_freed, static_cast<MANAGER *>(self));
     return self.done();
 }
 ZL_METHOD(Manager, "set-stdmenu", manager_set_stdmenu, 0);

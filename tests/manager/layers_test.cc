@@ -40,6 +40,17 @@ TEST_F(Layers, KeepTheirOrder)
     send(other, "delete");
 }
 
+TEST_F(Layers, TakeThePlaceOfTheMenuForAWhile)
+{
+    LAYER *menu = manager->menu, *other = send(Layer, "new-instance", "other");
+    add_layer("a", 0, 5);
+    send(manager, "handle-menu", other);
+    EXPECT_EQ(order(), "other a");
+    send(manager, "handle-menu", menu);
+    EXPECT_EQ(order(), "main a");
+    send(other, "delete");
+}
+
 TEST_F(Layers, ArePlaced)
 {
     auto place = [](const LAYER *layer) {
