@@ -37,11 +37,7 @@ extern "C" void *t_fun_fun2spline(double *values, double a, double b, int n, con
     Self<T_FUN> self(on_instance);
     if (!self) return self.refuse();
     if (n < 1) return self.fail("t_fun_fun2spline: number of intervals must be positive");
-    SPLINE1D *spline = given;
-    if (given)
-        send(given, "list-free");
-    else if (CLASS *isa = send(Root, "find-class", "Spline1d"))
-        spline = send(isa, "new-instance", name);
+    SPLINE1D *spline = given ? send(given, "list-free") : send(Spline1d, "new-instance", name);
     if (!spline) return self.fail("t_fun_fun2spline: can't create spline");
 
     spline->degree = spline->ctl_stride = 3;

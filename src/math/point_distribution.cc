@@ -41,6 +41,10 @@ double dstrbn(int i, int n, double a, double b, const SPLINE1D *spline)
                     0);
         exit(5);
     }
+    if (!spline || !spline->x) {
+        zolpa_error("dstrbn: no distribution spline", "point_distribution.cc", __LINE__, 0);
+        return NAN;
+    }
     double lowest = spline->y[0], highest = spline->y[spline->last];
     if (a < lowest - tolerance) {
         report_cut("LEFT");

@@ -11,6 +11,7 @@
 #include "kernel/object_file.hh"
 #include "kernel/stored_classes.hh"
 #include "zolpa/packed_file.h"
+#include "zolpa/spline.h"
 #include "zolpa/triang.h"
 #include "zolpa/value_lists.h"
 
@@ -51,6 +52,15 @@ void use_meshes()
             send(mesh, "get-bnd-box", box, box + 1, box + 2, box + 3, box + 4, box + 5);
             if (isa == Triang2d) send(mesh, "orient-send");
             if (isa != Triang1d) send(mesh, "identify-nbs-send");
+        }
+}
+
+void use_curves()
+{
+    for (INSTANCE *curve = Spline1d->first_instance; curve; curve = curve->next)
+        for (double x : {-1.0, 0.0, 0.5, 2.0}) {
+            send(curve, "eval", x);
+            send(curve, "inv-eval", x);
         }
 }
 
@@ -100,6 +110,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
     INSTANCE *object = nullptr;
     read_graph(path.c_str(), &object);
     use_meshes();
+    use_curves();
     read_graph(path.c_str(), &object);
     delete_all();
     return 0;

@@ -209,17 +209,21 @@ TEST_F(Formula, ExtremeSamples)
 
 TEST_F(Formula, BecomesASpline)
 {
-    if (!send(Root, "find-class", "Spline1d")) GTEST_SKIP() << "there are no splines";
     double values[] = {0, 2};
     ASSERT_TRUE(compile("sin(x)*y", "x y"));
     SPLINE1D *spline =
         send(formula, "fun2spline", values, 0.0, 1.0, 2, "sine", static_cast<SPLINE1D *>(nullptr));
     ASSERT_NE(spline, nullptr);
+    EXPECT_STREQ(spline->name, "sine");
     EXPECT_EQ(spline->last, 2);
     for (int i = 0; i <= 2; i++) {
         EXPECT_EQ(spline->x[i], i * 0.5);
         EXPECT_EQ(spline->y[i], 2 * std::sin(i * 0.5));
         EXPECT_NEAR(spline->tangent[i], 2 * std::cos(i * 0.5), 0.01);
     }
+    // The same spline, with more nodes.
+    EXPECT_EQ(send(formula, "fun2spline", values, 0.0, 3.0, 30, "", spline), spline);
+    for (double x = 0; x <= 3; x += 0.01)
+        EXPECT_NEAR(g_spline1d_eval(spline, x), 2 * std::sin(x), 1e-4);
     send(spline, "delete");
 }

@@ -2,38 +2,20 @@
 #include <cmath>
 #include <gtest/gtest.h>
 
-#include "kernel/class.hh"
 #include "printed.hh"
 #include "zolpa.h"
 
 using namespace zl;
 
-ZL_CLASS(Parabola, Root, SPLINE1D);
-
-extern "C" void *parabola_eval(double x)
-{
-    static double y;
-    Self<SPLINE1D> self(on_instance);
-    y = x * x;
-    return self.done(&y);
-}
-ZL_METHOD(Parabola, "eval", parabola_eval, 0);
-
-extern "C" void *parabola_inv_eval(double y)
-{
-    static double x;
-    Self<SPLINE1D> self(on_instance);
-    x = std::sqrt(y);
-    return self.done(&x);
-}
-ZL_METHOD(Parabola, "inv-eval", parabola_inv_eval, 0);
-
 TEST(PointDistribution, FollowsTheCurve)
 {
-    double nodes[] = {0, 1};
-    SPLINE1D *curve = send(Parabola, "new-instance", "curve");
-    curve->last = 1;
-    curve->x = curve->y = nodes;
+    SPLINE1D *curve = send(Spline1d, "new-instance", "curve");
+    EXPECT_EQ(reported([&] { EXPECT_TRUE(std::isnan(dstrbn(0, 5, 0, 1, curve))); }),
+              "dstrbn: no distribution spline");
+    send(curve, "set-linear", 0.0, 1.0, 0.0, 1.0, 3, 1);
+    curve->tangent[0] = 0;
+    curve->tangent[1] = 2;
+    send(curve, "nodes2bezier");
 
     for (int i = 0; i < 5; i++) {
         EXPECT_NEAR(dstrbn(i, 5, 0, 1, curve), i * i / 16.0, 1e-12);
@@ -44,7 +26,5 @@ TEST(PointDistribution, FollowsTheCurve)
     std::string message = printed(1, [&] { EXPECT_EQ(dstrbn(0, 5, -1, 1, curve), 0); });
     EXPECT_NE(message.find("on LEFT side,"), std::string::npos);
     EXPECT_EXIT(dstrbn(0, 5, 1, 0, curve), testing::ExitedWithCode(5), "");
-
-    curve->x = curve->y = nullptr;
     send(curve, "delete");
 }
