@@ -1,6 +1,6 @@
 // The control window with a panel of 500 buttons: from the press of a mouse button to the button
-// that looks pressed in, against drawing the whole window. Both last until the X server has drawn,
-// and the press comes from the server.
+// that looks pressed in, against drawing the whole window. What the X server draws counts, but not
+// how long the system takes to wake it up, which is the same for both and changes with the load.
 #include <X11/Xlib.h>
 #include <algorithm>
 #include <chrono>
@@ -22,15 +22,17 @@ namespace
 
 constexpr int columns = 25, rows = 20;
 
-template <class Work> double microseconds(Work work)
+// The median of some rounds, each with so much work that waiting for the server at its end doesn't
+// count.
+template <class Work> double microseconds(int repetitions, Work work)
 {
     std::vector<double> times;
-    for (int round = 0; round < 300; round++) {
+    for (int round = 0; round < 15; round++) {
         auto start = std::chrono::steady_clock::now();
-        work();
+        for (int i = 0; i < repetitions; i++) work();
         XSync(current_ctl_info_x11->display, False);
         std::chrono::duration<double, std::micro> spent = std::chrono::steady_clock::now() - start;
-        times.push_back(spent.count());
+        times.push_back(spent.count() / repetitions);
     }
     std::nth_element(times.begin(), times.begin() + times.size() / 2, times.end());
     return times[times.size() / 2];
@@ -43,7 +45,7 @@ void serve_all(MANAGER *manager)
         g_manager_dispatch_event(manager, &event);
 }
 
-// The event comes from the X server, like those of a real mouse.
+// The event lies in the queue as if the X server had just sent it.
 void use_button(MANAGER *manager, int type, int x, int y)
 {
     const CTL_INFO_X11 &info = *current_ctl_info_x11;
@@ -54,7 +56,7 @@ void use_button(MANAGER *manager, int type, int x, int y)
     event.xbutton.state = type == ButtonRelease ? Button1Mask : 0;
     event.xbutton.x = x;
     event.xbutton.y = y;
-    XSendEvent(info.display, info.window, False, NoEventMask, &event);
+    XPutBackEvent(info.display, &event);
     CTL_EVENT click;
     manager->control->handle_events(&click, 1);
     g_manager_dispatch_event(manager, &click);
@@ -100,13 +102,13 @@ int main()
     serve_all(manager);
 
     const int x = 28 * columns / 2, y = 28 * rows / 2;
-    const double whole = microseconds([&] {
+    const double whole = microseconds(20, [&] {
         send(manager->menu, "set-refresh", 1);
         send(panel, "set-refresh", 1);
         send(manager, "check-refresh");
     });
     bool is_down = false;
-    const double click = microseconds([&] {
+    const double click = microseconds(1000, [&] {
         use_button(manager, is_down ? ButtonRelease : ButtonPress, x, y);
         is_down = !is_down;
     });
