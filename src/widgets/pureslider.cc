@@ -43,8 +43,8 @@ extern "C" void *pureslider_draw()
     }
     if (rest + 2 * u < band.right)
         g_filled_rect(face.device, face.color, rest, band.bottom, band.right, band.top);
-    face.print(self->label);
     frame_rest(band, shade, rest);
+    band.print(self->label); // over the frame, which would cut it in low windows
     return self.done();
 }
 ZL_METHOD(PureSlider, "draw", pureslider_draw, 0);

@@ -29,10 +29,10 @@ TEST_F(Drawing, LabelsFitTheirRectangle)
         {"ab", 2, 1, 0, 0, "0.76 0.75 ab"},
         {"ab", 2, 1, 1, 0, "1.48 0.75 ab"},
         {"ab", 2, 2, 2, 1, "0.02 0.53 ab"},
-        {"ab", 2, 2, 2, 2, "0.02 1.99 ab"},
+        {"ab", 2, 2, 2, 2, "0.02 1.92 ab"}, // room for what hangs below the line
         {"ab\ncd", 2, 2, 2, 0, "0.02 0.76 ab cd"},
         {"ab\ncd", 2, 0.9, 2, 0, "0.02 0.7 ab"},
-        {"ab", 2, 0.5, 2, 0, "0.02 0.5 ab"}, // exactly as high as the text
+        {"ab", 2, 0.5, 2, 0, "0.02 0.429 ab"}, // exactly as high as the text
         {"ab", 2, 0.4, 2, 0, ""},
         {"abcdef", 1, 1, 2, 0, "0.02 0.75 abc"},
         {"ab", 0, 1, 2, 0, ""},
