@@ -5,6 +5,7 @@
 
 #include <rpc/xdr.h>
 
+#include "kernel/object_file.hh"
 #include "scene/time_step.hh"
 #include "zolpa/textdev.h"
 #include "zolpa/xdr.h"
@@ -63,13 +64,21 @@ private:
     static inline std::vector<TIMESTEP *> steps;
 };
 
+// In the file each step lies within its neighbour.
+bool code_neighbours(XDR *xdrs, TIMESTEP *step)
+{
+    return xdr::with_enough_stack([=] {
+        return g_xdr_instance_of(xdrs, &step->pre_step, TimeStep) &&
+               g_xdr_instance_of(xdrs, &step->post_step, TimeStep);
+    });
+}
+
 bool code_step(XDR *xdrs, TIMESTEP *step)
 {
     int version = 1;
     return g_xdr_version(xdrs, &version) && xdr_double(xdrs, &step->time) &&
-           g_xdr_instance_of(xdrs, &step->pre_step, TimeStep) &&
-           g_xdr_instance_of(xdrs, &step->post_step, TimeStep) &&
-           g_xdr_instance(xdrs, &step->pre_object) && g_xdr_instance(xdrs, &step->post_object);
+           code_neighbours(xdrs, step) && g_xdr_instance(xdrs, &step->pre_object) &&
+           g_xdr_instance(xdrs, &step->post_object);
 }
 
 } // namespace

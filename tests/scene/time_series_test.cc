@@ -465,7 +465,7 @@ TEST_F(TimeSeries, AnotherProcessReadsTheSceneBack)
 
 TEST_F(TimeSeries, LongSeriesAreStored)
 {
-    TIMESTEP *first = send(TimeStep, "alloc", 1000, 0.0, 1.0, "long"), *read = nullptr;
+    TIMESTEP *first = send(TimeStep, "alloc", 20000, 0.0, 1.0, "long"), *read = nullptr;
     ASSERT_TRUE(write_object(path, first));
     ASSERT_TRUE(read_object(path, &read));
     EXPECT_EQ(times_of(read), times_of(first));
