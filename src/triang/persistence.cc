@@ -129,10 +129,12 @@ template <class Triang> void *code_receiver(XDR *xdrs)
     Self<Triang> self(on_instance);
     if (!self) return self.refuse();
     if (xdrs->x_op == XDR_FREE) return self.done();
-    if (!code_counts<Triang>(xdrs, self)) return self.done(nullptr);
     Triang *t = self;
+    // What could not be read back is not written either.
+    if (xdrs->x_op == XDR_ENCODE && !has_sound_arrays(t)) return self.done(nullptr);
+    if (!code_counts(xdrs, t)) return self.done(nullptr);
     const bool coded = code_arrays(xdrs, t);
-    if (xdrs->x_op != XDR_DECODE) return coded ? self.done() : self.done(nullptr);
+    if (xdrs->x_op == XDR_ENCODE) return coded ? self.done() : self.done(nullptr);
     if (coded && has_sound_arrays(t)) return self.done();
     send(self, "list-free");
     return self.done(nullptr);

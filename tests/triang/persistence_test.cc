@@ -126,13 +126,12 @@ TEST_F(Files, SharedArrays)
     for (void *object : {(void *)copy, (void *)steps, (void *)square}) send(object, "delete");
 }
 
-TEST_F(Files, WhatCannotBeIsRefused)
+// A file that nobody can read would be noticed too late.
+TEST_F(Files, WhatCannotBeIsNotWritten)
 {
-    TRIANG2D *square = make_square(), *target = make_square();
+    TRIANG2D *square = make_square();
     auto expect_refused = [&](const char *message) {
-        ASSERT_TRUE(write(square));
-        EXPECT_EQ(reported([&] { EXPECT_FALSE(read(target)); }), message);
-        EXPECT_EQ(target->number_of_points + target->number_of_elements, 0);
+        EXPECT_EQ(reported([&] { EXPECT_FALSE(write(square)); }), message);
     };
     square->vertex[1][2] = 4;
     expect_refused("an element refers to a point that does not exist");
@@ -143,17 +142,30 @@ TEST_F(Files, WhatCannotBeIsRefused)
     double *x = std::exchange(square->x, nullptr);
     expect_refused("an object without coordinates");
     square->x = x;
+    EXPECT_TRUE(write(square));
+    send(square, "delete");
+}
 
-    ASSERT_TRUE(write(square));
-    std::fstream file(path, std::ios::in | std::ios::out | std::ios::binary);
-    std::string bytes(std::istreambuf_iterator<char>(file), {});
+TEST_F(Files, DamagedFilesAreRefused)
+{
+    TRIANG2D *square = make_square(), *target = make_square();
     const std::string counts("\0\0\0\4\0\0\0\4\0\0\0\2\0\0\0\2", 16);
-    file.clear();
-    file.seekp(bytes.find(counts) + 3);
-    file.put(5); // more points than there is room for
-    file.close();
-    EXPECT_EQ(reported([&] { EXPECT_FALSE(read(target)); }),
-              "impossible numbers of points or elements");
+    const std::string corners("\0\0\0\1\0\0\0\3\0\0\0\2", 12);
+    const std::string neighbours("\0\0\0\1\xff\xff\xff\xff\xff\xff\xff\xff", 12);
+    auto expect_refused = [&](const std::string &place, const char *message) {
+        ASSERT_TRUE(write(square));
+        std::fstream file(path, std::ios::in | std::ios::out | std::ios::binary);
+        const std::string bytes(std::istreambuf_iterator<char>(file), {});
+        file.clear();
+        file.seekp(bytes.find(place) + 3);
+        file.put(5);
+        file.close();
+        EXPECT_EQ(reported([&] { EXPECT_FALSE(read(target)); }), message);
+        EXPECT_EQ(target->number_of_points + target->number_of_elements, 0);
+    };
+    expect_refused(corners, "an element refers to a point that does not exist");
+    expect_refused(neighbours, "an element refers to a neighbour that does not exist");
+    expect_refused(counts, "impossible numbers of points or elements");
     send(square, "delete");
     send(target, "delete");
 }
