@@ -175,7 +175,7 @@ extern "C" void *scene_get_info(INSTANCE *list)
     add("next scene", self->next_scene ? self->next_scene->name : nullptr);
     add("object type", self->object ? self->object->isa->name : "no object");
     if (self->object) add("object name", self->object->name);
-    add("matrix type", is_model ? "model matrix" : matrices[self->matrix_flag]);
+    add("matrix type     ", is_model ? "model matrix" : matrices[self->matrix_flag]);
     add("display method", g_strip_method(self->method));
     add("surface prop", self->suprop ? "ON" : "OFF");
     return self.done();

@@ -317,7 +317,7 @@ TEST_F(Scenes, TellAboutThemselves)
     EXPECT_EQ(text.substr(text.find("next scene")), "next scene    : second\n"
                                                     "object type   : Tile\n"
                                                     "object name   : tile\n"
-                                                    "matrix type   : view matrix\n"
+                                                    "matrix type     : view matrix\n"
                                                     "display method: line-disp\n"
                                                     "surface prop  : OFF\n");
 }
