@@ -17,7 +17,7 @@ enum { ROWS = 30, COLUMNS = 60, STEPS = 72 };
 static const double degree = 3.14159265358979323846 / 180;
 
 /* What the panel shows and changes, in degrees. */
-static double bend = 45, turn = -165, tilt = 35;
+static double bend = 45, turn = -175, tilt = 35;
 
 /* ---- the surface */
 
