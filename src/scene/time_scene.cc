@@ -10,6 +10,7 @@
 #include "kernel/text.hh"
 #include "manager/standard.hh"
 #include "scene/scene.hh"
+#include "triang/loans.hh"
 #include "zolpa/fe.h"
 #include "zolpa/time_series.h"
 #include "zolpa/xdr.h"
@@ -43,7 +44,9 @@ void fetch(TIMESCENE *scene)
 // Answers false when there is nothing to fetch from.
 bool refresh(TIMESCENE *scene)
 {
-    if (scene->object && scene->object_time == scene->time) return true;
+    const bool is_valid = triang::is_valid(scene->object);
+    if (scene->object && scene->object_time == scene->time && is_valid) return true;
+    if (!is_valid) triang::end_loan(scene->object); // in case that nothing better is fetched
     if (!scene->dynamic) return false;
     fetch(scene);
     return true;

@@ -20,10 +20,23 @@ Loans &loans = *new Loans;
 
 // ---- the end of a loan
 
+template <class Mesh> bool has_valid_arrays(const INSTANCE *borrower)
+{
+    auto *mesh = reinterpret_cast<const Mesh *>(borrower);
+    const Loan &loan = loans[borrower];
+    if (!mesh->borrowed || !loan.before) return true;
+    auto *lender = reinterpret_cast<const Mesh *>(loan.before);
+    auto is_there = [&](int k, double *Mesh::*axis) {
+        return mesh->*axis == lender->*axis || mesh->*axis == loan.coordinates[k].data();
+    };
+    return mesh->vertex == lender->vertex && mesh->neighbour == lender->neighbour &&
+           is_there(0, &Mesh::x) && is_there(1, &Mesh::y) && is_there(2, &Mesh::z);
+}
+
 template <class Mesh> void copy_borrowed(INSTANCE *borrower)
 {
     auto *mesh = reinterpret_cast<Mesh *>(borrower);
-    if (!own_arrays(mesh)) forget_borrowed(mesh);
+    if (!has_valid_arrays<Mesh>(borrower) || !own_arrays(mesh)) forget_borrowed(mesh);
 }
 
 void borrower_freed(INSTANCE *borrower, void *)
@@ -42,6 +55,7 @@ template <class Mesh> Loan &open_loan(Mesh *mesh, const Mesh *before, const Mesh
     if (is_new) when_freed(mesh, borrower_freed, nullptr);
     Loan &loan = entry->second;
     loan.copy = copy_borrowed<Mesh>;
+    loan.is_valid = has_valid_arrays<Mesh>;
     loan.arrays.clear(); // the old lenders may go now
     refer(loan.before, reinterpret_cast<INSTANCE *>(const_cast<Mesh *>(before)));
     refer(loan.after, reinterpret_cast<INSTANCE *>(const_cast<Mesh *>(after)));
@@ -110,6 +124,12 @@ Loan *zl::triang::loan_of(const void *borrower)
 {
     auto entry = loans.find(borrower);
     return entry == loans.end() ? nullptr : &entry->second;
+}
+
+bool zl::triang::is_valid(const INSTANCE *borrower)
+{
+    const Loan *loan = loan_of(borrower);
+    return !loan || loan->is_valid(borrower);
 }
 
 void zl::triang::end_loan(INSTANCE *borrower)

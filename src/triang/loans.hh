@@ -20,12 +20,17 @@ struct Loan {
     std::vector<double> coordinates[3]; // the borrower's own, where the lenders differ
     std::vector<double> values;         // room for those who mix functions
     void (*copy)(INSTANCE *borrower) = nullptr;
+    bool (*is_valid)(const INSTANCE *borrower) = nullptr;
 };
 
 // NULL for a mesh that never borrowed anything.
 Loan *loan_of(const void *borrower);
 
-// The borrower gets copies, and does not change with the lenders any more.
+// Whether the lender still has what was borrowed: clients may replace its arrays without a message.
+bool is_valid(const INSTANCE *borrower);
+
+// The borrower gets copies, and does not change with the lenders any more. It becomes empty when it
+// is not valid.
 void end_loan(INSTANCE *borrower);
 
 // The array is about to go away.

@@ -93,6 +93,28 @@ TEST_F(RisingCube, StaysWholeWhenAStepIsResized)
               "interpol : objects of different discretization");
 }
 
+// Clients do with the arrays as they please.
+TEST_F(RisingCube, FollowsArraysThatAClientReplaces)
+{
+    scene->time = 0;
+    EXPECT_EQ(drawn_from(), 0);
+    TRIANG3D *lender = cube(first);
+    const int number = lender->max_number_of_points;
+    double *higher = double_alloc(number);
+    for (int i = 0; i < number; i++) higher[i] = lender->z[i] + 3;
+    double_free(lender->z, number);
+    lender->z = higher;
+    EXPECT_EQ(drawn_from(), 3);
+
+    lender->vertex = int4_free(lender->vertex, lender->max_number_of_elements);
+    lender->neighbour = int4_free(lender->neighbour, lender->max_number_of_elements);
+    lender->number_of_elements = lender->max_number_of_elements = 0;
+    scene->time = 0.5;
+    EXPECT_EQ(reported([this] { send(scene, "display"); }),
+              "interpol : objects of different discretization");
+    EXPECT_EQ(shown()->number_of_elements, 0);
+}
+
 TEST_F(RisingCube, StaysWholeWhenAStepIsReplaced)
 {
     TRIANG3D *higher = cube_at(4);
