@@ -193,6 +193,7 @@ extern "C" void *timestep_insert_step(double time)
 {
     Self<TIMESTEP> self(on_instance);
     if (!self) return self.refuse();
+    if (std::isnan(time)) return self.fail("timestep_insert_step: the time is not a number");
     TIMESTEP *neighbour = send(self, "get-step", time);
     const bool at_step = std::abs(neighbour->time - time) < close_by;
     if (at_step && later(neighbour)) {

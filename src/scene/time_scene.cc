@@ -135,6 +135,8 @@ extern "C" void *timescene_get_times(double *first, double *last)
 {
     Self<TIMESCENE> self(on_instance);
     if (!self) return self.fail("timescene_get_times : can't manage classes");
+    Visit visit(as_scene(self));
+    if (!visit) return self.done(nullptr);
     double own_first = DBL_MAX, own_last = -DBL_MAX;
     if (self->dynamic) send(self->dynamic, "get-times", &own_first, &own_last);
     if (self->next_scene) {
@@ -194,6 +196,8 @@ extern "C" void *timescene_set_dim_of_value(int dimension)
 {
     Self<TIMESCENE> self(on_instance);
     if (!self) return self.fail("timescene_set_dim_of_value : can't manage classes");
+    Visit visit(as_scene(self));
+    if (!visit) return self.done(nullptr);
     const char *no_object = "timescene_set_dim_of_value : no object in scene";
     if (!self->object) return self.fail(no_object);
     if (!g_has_superclass(self->object, Fe2d) && !g_has_superclass(self->object, Fe3d))

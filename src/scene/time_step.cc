@@ -2,6 +2,8 @@
 // a step. What series answer about a time stands in time_lookup.cc.
 #include "scene/time_step.hh"
 
+#include <cmath>
+
 #include "kernel/text.hh"
 
 using namespace zl;
@@ -99,6 +101,7 @@ extern "C" void *timestep_put(INSTANCE *pre_object, INSTANCE *post_object, doubl
         error("put: can't eat NULL NULL\a");
         return self.done();
     }
+    if (std::isnan(time)) return self.fail("put: the time is not a number");
     TIMESTEP *neighbour = self.is_class() ? nullptr : neighbour_of(time, self);
     if (neighbour && neighbour->time == time) {
         error("put : timestep already exists");

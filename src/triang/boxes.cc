@@ -45,12 +45,11 @@ void widen(const TRIANG1D *t, double *x_min, double *x_max, double *y_min, doubl
     *z_min = z.min, *z_max = z.max;
 }
 
+// Without triangles the box stays empty.
 bool get_box(const TRIANG2D *mesh, Box &box)
 {
-    return mesh->number_of_points && mesh->number_of_elements &&
-           send(mesh, "get-bnd-box", &box.min[0], &box.max[0], &box.min[1], &box.max[1],
-                &box.min[2], &box.max[2]) &&
-           !box.is_empty();
+    return bool(send(mesh, "get-bnd-box", &box.min[0], &box.max[0], &box.min[1], &box.max[1],
+                     &box.min[2], &box.max[2]));
 }
 
 // Moves the centre to the origin, and scales.
@@ -97,7 +96,8 @@ extern "C" void *triang2d_center_send()
     Self<TRIANG2D> self(on_instance);
     if (!self) return self.refuse();
     Box box;
-    if (!get_box(self, box)) return self.done();
+    if (!get_box(self, box)) return self.done(nullptr);
+    if (box.is_empty()) return self.done();
     if (!own_arrays<TRIANG2D>(self)) return self.done(nullptr);
     place(self, box.centre(), 1);
     return self.done();
@@ -110,7 +110,8 @@ extern "C" void *triang2d_normalize_send()
     Self<TRIANG2D> self(on_instance);
     if (!self) return self.refuse();
     Box box;
-    if (!get_box(self, box)) return self.done();
+    if (!get_box(self, box)) return self.done(nullptr);
+    if (box.is_empty()) return self.done();
     const Vec3 size = box.size();
     const double longest = std::max({size[0], size[1], size[2]});
     if (!(longest > 1e-16))

@@ -167,6 +167,10 @@ TEST_F(TimeSeries, StepsArePutInOrder)
               "put : timestep already exists");
     EXPECT_EQ(reported([&] { EXPECT_EQ(put(third, nullptr, nullptr, 9), third); }),
               "put: can't eat NULL NULL\a");
+    INSTANCE *lost = bead(7);
+    EXPECT_EQ(reported([&] { EXPECT_FALSE(send(third, "put", lost, nullptr, std::nan(""))); }),
+              "put: the time is not a number");
+    send(lost, "delete");
     EXPECT_EQ(times_of(first), Times({1, 2, 3}));
     send(first, "delete");
 }
@@ -612,6 +616,19 @@ TEST_F(TimeSeries, ScenesFollowACommonTime)
         send(scene, "delete");
     }
     send(first, "delete");
+}
+
+TEST_F(TimeSeries, ScenesThatContainThemselvesEndTheirWalks)
+{
+    TIMESCENE *scene = show(make_series());
+    send(scene, "set-next", scene);
+    double first = 1e37, last = -1e37;
+    EXPECT_EQ(reported([&] { send(scene, "get-times", &first, &last); }),
+              "a scene is part of itself");
+    EXPECT_EQ(Times({first, last}), Times({0, 3}));
+    scene->next_scene = nullptr;
+    scene->refcount--;
+    send(scene, "delete");
 }
 
 // What a scene shows stays whole, whatever happens to the series.

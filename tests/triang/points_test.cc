@@ -83,6 +83,9 @@ TEST(Boxes, CentreAndScale)
     std::fill_n(square->y, 4, 7);
     EXPECT_EQ(reported([&] { EXPECT_FALSE(send(square, "normalize-send")); }),
               "triang2d_normalize_send: found negative or zero scaling factor");
+    square->vertex[0][0] = 4;
+    EXPECT_EQ(reported([&] { EXPECT_FALSE(send(square, "center-send")); }),
+              "an element refers to a point that does not exist");
     send(square, "delete");
 }
 
