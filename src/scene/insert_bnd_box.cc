@@ -3,7 +3,7 @@
 
 #include "kernel/class.hh"
 #include "manager/standard.hh"
-#include "math/vec3.hh"
+#include "math/box.hh"
 #include "zolpa/scene.h"
 #include "zolpa/triang.h"
 #include "zolpa/value_lists.h"
@@ -14,21 +14,6 @@ namespace
 {
 
 constexpr int edge_count = 12, points_of_edge = 10;
-
-struct Box {
-    Vec3 min = {1e37, 1e37, 1e37}, max = {-1e37, -1e37, -1e37};
-
-    explicit Box(const INSTANCE *object)
-    {
-        send(object, "get-bnd-box", &min[0], &max[0], &min[1], &max[1], &min[2], &max[2]);
-    }
-    bool is_empty() const { return min[0] > max[0] || min[1] > max[1] || min[2] > max[2]; }
-    Vec3 corner(int number) const
-    {
-        return {number & 1 ? max[0] : min[0], number & 2 ? max[1] : min[1],
-                number & 4 ? max[2] : min[2]};
-    }
-};
 
 // The edges end a little before the corners.
 void draw_edge(TRIANG1D *edge, const Vec3 &from, const Vec3 &to)
@@ -82,7 +67,8 @@ extern "C" void *root_insert_bnd_box_send()
     if (!g_has_superclass(current, Scene))
         return self.fail("insert_bnd_box_send: need a scene to insert bnd box");
     if (!current->object) return self.fail("insert_bnd_box_send: scene has no object");
-    const Box box(current->object);
+    Box box;
+    box.widen(current->object);
     if (box.is_empty()) return self.fail("insert_bnd_box_send: no correct box found");
     SCENE *scene = make_scene(box);
     if (!scene) return self.fail("insert_bnd_box_send: can't create the box");

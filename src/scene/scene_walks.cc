@@ -4,7 +4,7 @@
 
 #include "kernel/class.hh"
 #include "manager/standard.hh"
-#include "math/vec3.hh"
+#include "math/box.hh"
 #include "scene/scene.hh"
 #include "zolpa/math.h"
 
@@ -120,21 +120,6 @@ ZL_METHOD(Scene, "get-times", scene_get_times, 0);
 
 // ---- the box around everything
 
-namespace
-{
-
-struct Box {
-    Vec3 min = {1e37, 1e37, 1e37}, max = {-1e37, -1e37, -1e37};
-
-    bool is_empty() const { return !(min[0] <= max[0] && min[1] <= max[1] && min[2] <= max[2]); }
-    Vec3 corner(int i) const
-    {
-        return {(i & 1 ? max : min)[0], (i & 2 ? max : min)[1], (i & 4 ? max : min)[2]};
-    }
-};
-
-} // namespace
-
 extern "C" void *scene_get_bnd_box(double *x_min, double *x_max, double *y_min, double *y_max,
                                    double *z_min, double *z_max)
 {
@@ -143,9 +128,7 @@ extern "C" void *scene_get_bnd_box(double *x_min, double *x_max, double *y_min, 
     Visit visit(self);
     if (!visit) return self.done(nullptr);
     Box box;
-    if (self->object)
-        send(self->object, "get-bnd-box", &box.min[0], &box.max[0], &box.min[1], &box.max[1],
-             &box.min[2], &box.max[2]);
+    if (self->object) box.widen(self->object);
     double *const min[] = {x_min, y_min, z_min}, *const max[] = {x_max, y_max, z_max};
     const bool moved = has_matrix(self) && self->matrix_flag != G_MATRIX_PROJECTION;
     for (int i = 0; i < 8 && !box.is_empty(); i++) {

@@ -2,7 +2,7 @@
 // widened: whoever asks sets the minima to 1e37 and the maxima to -1e37 first.
 #include <vector>
 
-#include "math/vec3.hh"
+#include "math/box.hh"
 #include "triang/storage.hh"
 
 using namespace zl;
@@ -10,14 +10,6 @@ using namespace zl::triang;
 
 namespace
 {
-
-struct Box {
-    Vec3 min = {1e37, 1e37, 1e37}, max = {-1e37, -1e37, -1e37};
-
-    bool is_empty() const { return min[0] > max[0] || min[1] > max[1] || min[2] > max[2]; }
-    Vec3 centre() const { return (min + max) / 2; }
-    Vec3 size() const { return max - min; }
-};
 
 struct Range {
     double min, max;
@@ -43,13 +35,6 @@ void widen(const TRIANG1D *t, double *x_min, double *x_max, double *y_min, doubl
     *x_min = x.min, *x_max = x.max;
     *y_min = y.min, *y_max = y.max;
     *z_min = z.min, *z_max = z.max;
-}
-
-// Without triangles the box stays empty.
-bool get_box(const TRIANG2D *mesh, Box &box)
-{
-    return bool(send(mesh, "get-bnd-box", &box.min[0], &box.max[0], &box.min[1], &box.max[1],
-                     &box.min[2], &box.max[2]));
 }
 
 // Moves the centre to the origin, and scales.
@@ -96,7 +81,7 @@ extern "C" void *triang2d_center_send()
     Self<TRIANG2D> self(on_instance);
     if (!self) return self.refuse();
     Box box;
-    if (!get_box(self, box)) return self.done(nullptr);
+    if (!box.widen(self)) return self.done(nullptr);
     if (box.is_empty()) return self.done();
     if (!own_arrays<TRIANG2D>(self)) return self.done(nullptr);
     place(self, box.centre(), 1);
@@ -110,7 +95,7 @@ extern "C" void *triang2d_normalize_send()
     Self<TRIANG2D> self(on_instance);
     if (!self) return self.refuse();
     Box box;
-    if (!get_box(self, box)) return self.done(nullptr);
+    if (!box.widen(self)) return self.done(nullptr);
     if (box.is_empty()) return self.done();
     const Vec3 size = box.size();
     const double longest = std::max({size[0], size[1], size[2]});
