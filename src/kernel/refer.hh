@@ -1,13 +1,15 @@
 // Pointers that hold a reference to an object.
 #pragma once
 
+#include <type_traits>
+
 #include "zolpa/object.h"
 
 namespace zl
 {
 
 // Puts an object, or NULL, into the place of the one that is there. Takes a reference to it.
-template <class Record> void refer(Record *&place, Record *object)
+template <class Record> void refer(Record *&place, std::type_identity_t<Record> *object)
 {
     if (place == object) return;
     if (object) object->refcount++;

@@ -38,9 +38,9 @@ extern "C" void *scene_free()
 {
     Self<SCENE> self(on_instance);
     if (!self) return self.refuse();
-    refer(self->next_scene, static_cast<SCENE *>(nullptr));
-    refer(self->object, static_cast<INSTANCE *>(nullptr));
-    refer(self->suprop, static_cast<SUPROP *>(nullptr));
+    refer(self->next_scene, nullptr);
+    refer(self->object, nullptr);
+    refer(self->suprop, nullptr);
     g_strfree(self->method);
     self->method = nullptr;
     return self.done(send(self, "^free"));

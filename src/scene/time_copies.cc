@@ -40,8 +40,8 @@ struct ObjectCopies {
     }
     ~ObjectCopies()
     {
-        refer<INSTANCE>(pre_object, nullptr);
-        refer<INSTANCE>(post_object, nullptr);
+        refer(pre_object, nullptr);
+        refer(post_object, nullptr);
     }
     ObjectCopies(const ObjectCopies &) = delete;
     ObjectCopies &operator=(const ObjectCopies &) = delete;

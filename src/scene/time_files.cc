@@ -142,8 +142,8 @@ struct Record {
     Record &operator=(const Record &) = delete;
     ~Record()
     {
-        refer<INSTANCE>(pre_object, nullptr);
-        refer<INSTANCE>(post_object, nullptr);
+        refer(pre_object, nullptr);
+        refer(post_object, nullptr);
     }
 
     const char *read(TEXTDEVICE *device)

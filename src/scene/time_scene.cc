@@ -68,7 +68,7 @@ extern "C" void *timescene_set_dynamic(INSTANCE *source)
     Self<TIMESCENE> self(on_instance);
     if (!self) return self.refuse();
     // What came from another source may be of another class, so that it can't be used again.
-    if (source && self->dynamic && source != self->dynamic) refer<INSTANCE>(self->object, nullptr);
+    if (source && self->dynamic && source != self->dynamic) refer(self->object, nullptr);
     refer(self->dynamic, source);
     return self.done();
 }
@@ -275,7 +275,7 @@ extern "C" void *timescene_copy()
     if (!self) return self.fail("copy : can't handle instance of class TimeScene");
     TIMESCENE *copy = send(self, "^copy");
     if (!copy) return self.done(nullptr);
-    refer<INSTANCE>(copy->object, nullptr);
+    refer(copy->object, nullptr);
     refer(copy->dynamic, self->dynamic);
     copy_times(self, copy);
     return self.done(copy);

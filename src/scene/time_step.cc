@@ -147,10 +147,10 @@ void release_objects(TIMESTEP *step, const TIMESTEP *next, bool unshare)
 {
     if (unshare && step->pre_object && step->post_object)
         send(step->pre_object, "unshare", step->post_object);
-    refer<INSTANCE>(step->pre_object, nullptr);
+    refer(step->pre_object, nullptr);
     if (unshare && step->post_object && next && next->pre_object)
         send(step->post_object, "unshare", next->pre_object);
-    refer<INSTANCE>(step->post_object, nullptr);
+    refer(step->post_object, nullptr);
 }
 
 } // namespace

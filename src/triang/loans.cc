@@ -43,8 +43,8 @@ void borrower_freed(INSTANCE *borrower, void *)
 {
     Loan loan = std::move(loans[borrower]);
     loans.erase(borrower);
-    refer<INSTANCE>(loan.before, nullptr);
-    refer<INSTANCE>(loan.after, nullptr);
+    refer(loan.before, nullptr);
+    refer(loan.after, nullptr);
 }
 
 // ---- borrowing
