@@ -25,8 +25,6 @@ ZL_METHOD(TimeStep, "get", timestep_get, METHOD_UPDATES);
 namespace
 {
 
-constexpr double close_by = 1e-5;
-
 // The last step that doesn't lie behind the time, or the first one.
 TIMESTEP *step_at(TIMESTEP *step, double time)
 {

@@ -150,7 +150,7 @@ extern "C" void *timestep_merge(const TIMESTEP *other)
             return self.done(nullptr);
         step = later(step);
         other = other->post_step;
-    } while (step && other && step->time - other->time < 1e-5);
+    } while (step && other && step->time - other->time < close_by);
     return self.done(&OK);
 }
 ZL_METHOD(TimeStep, "merge", timestep_merge, changes);
@@ -159,8 +159,6 @@ ZL_METHOD(TimeStep, "merge", timestep_merge, changes);
 
 namespace
 {
-
-constexpr double close_by = 1e-5;
 
 // Moves the steps of a series that ends at 1 closer together, so that another one finds room there.
 // Answers false when there is none.

@@ -19,6 +19,9 @@ namespace zl::time
 
 constexpr int changes = METHOD_UPDATES | METHOD_OUTDATES;
 
+// A time that is this near to that of a step means the step.
+constexpr double close_by = 1e-5;
+
 // The neighbours in time; NULL at the ends.
 inline TIMESTEP *earlier(const TIMESTEP *step)
 {
