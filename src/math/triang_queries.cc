@@ -4,7 +4,7 @@
 #include <cstdio>
 
 #include "kernel/class.hh"
-#include "math/vec3.hh"
+#include "math/triang_point.hh"
 #include "zolpa/numbers.h"
 #include "zolpa/triang_queries.h"
 #include "zolpa/vectors.h"
@@ -13,12 +13,6 @@ using namespace zl;
 
 namespace
 {
-
-// A planar triangulation has no z.
-template <class Triang> Vec3 point(const Triang *t, int i)
-{
-    return {t->x[i], t->y[i], t->z ? t->z[i] : 0};
-}
 
 template <class Triang> bool has_point(const Triang *t, int i)
 {
@@ -41,7 +35,7 @@ int nearest_point(const TRIANG2D *t, const VEC3 p, int skip)
     double smallest = 1e20;
     int nearest = -1;
     for (int i = 0; i < t->number_of_points; i++) {
-        double distance = g_vec3_sqrdist(point(t, i), p);
+        double distance = g_vec3_sqrdist(point_at(t, i), p);
         if (i == skip || !(distance < smallest)) continue;
         smallest = distance;
         nearest = i;
@@ -61,7 +55,7 @@ int g_vec3_assign_triang_node(VEC3 out, void *triang, int i)
 int g_triang1d_get_vec(const TRIANG1D *t, int i, VEC3 out)
 {
     if (!has_point(t, i)) return 0;
-    point(t, i).copy_to(out);
+    point_at(t, i).copy_to(out);
     return 1;
 }
 
@@ -70,7 +64,7 @@ double g_triang1d_get_length(const TRIANG1D *t)
     if (!has_point(t, 0)) return -1;
     double length = 0;
     for (int i = 1; i < t->number_of_points; i++)
-        length += g_vec3_dist(point(t, i - 1), point(t, i));
+        length += g_vec3_dist(point_at(t, i - 1), point_at(t, i));
     return length;
 }
 
@@ -79,9 +73,9 @@ double g_triang2d_get_size(const TRIANG2D *t)
     if (!has_point(t, 0)) return report("g_triang2d_get_size");
     double largest = 0;
     for (int i = 0; i < t->number_of_points; i++) {
-        Vec3 end = point(t, i);
+        Vec3 end = point_at(t, i);
         for (int j = i + 1; j < t->number_of_points; j++)
-            largest = std::max(largest, g_vec3_sqrdist(end, point(t, j)));
+            largest = std::max(largest, g_vec3_sqrdist(end, point_at(t, j)));
     }
     return std::sqrt(largest);
 }
@@ -89,7 +83,7 @@ double g_triang2d_get_size(const TRIANG2D *t)
 double g_triang2d_point_sqrdist(const TRIANG2D *t, int i, int j)
 {
     if (!has_point(t, i) || !has_point(t, j)) return report("g_triang2d_point_sqrdist");
-    return g_vec3_sqrdist(point(t, i), point(t, j));
+    return g_vec3_sqrdist(point_at(t, i), point_at(t, j));
 }
 
 int g_triang2d_point_equal(const TRIANG2D *t, int i, int j, double eps)
@@ -104,7 +98,7 @@ int g_triang2d_point_equal(const TRIANG2D *t, int i, int j, double eps)
                 has_i ? j : i, t->number_of_points - 1);
         return 0;
     }
-    return g_vec3_dist(point(t, i), point(t, j)) <= std::abs(eps);
+    return g_vec3_dist(point_at(t, i), point_at(t, j)) <= std::abs(eps);
 }
 
 int g_triang2d_get_cls_pnt(const TRIANG2D *t, const VEC3 p)
@@ -121,15 +115,15 @@ double g_triang2d_get_edge_length(const TRIANG2D *t, int e, int k)
 {
     if (!has_corner(t, e, k) || !t->vertex) return report("g_triang2d_get_edge_length");
     const int *corner = t->vertex[e];
-    return g_vec3_dist(point(t, corner[(k + 1) % 3]), point(t, corner[(k + 2) % 3]));
+    return g_vec3_dist(point_at(t, corner[(k + 1) % 3]), point_at(t, corner[(k + 2) % 3]));
 }
 
 double g_triang2d_get_vertex_angle(const TRIANG2D *t, int e, int k)
 {
     if (!has_corner(t, e, k) || !t->vertex) return report("g_triang2d_get_vertex_angle");
     const int *corner = t->vertex[e];
-    return g_vec3_angle(point(t, corner[k]), point(t, corner[(k + 1) % 3]),
-                        point(t, corner[(k + 2) % 3]));
+    return g_vec3_angle(point_at(t, corner[k]), point_at(t, corner[(k + 1) % 3]),
+                        point_at(t, corner[(k + 2) % 3]));
 }
 
 int g_get_triangle_with_edge(const TRIANG2D *t, int a, int b)
@@ -166,8 +160,8 @@ int g_get_opp_vertex_ind(const INT3 tri, int a, int b)
 
 int g_line_plane_intersect(const TRIANG2D *t, int i0, int i1, int j0, int j1, int j2, VEC3 out)
 {
-    Vec3 start = point(t, i0), way = point(t, i1) - start, corner = point(t, j0);
-    Vec3 normal = cross(corner - point(t, j1), corner - point(t, j2));
+    Vec3 start = point_at(t, i0), way = point_at(t, i1) - start, corner = point_at(t, j0);
+    Vec3 normal = cross(corner - point_at(t, j1), corner - point_at(t, j2));
     double speed = dot(way, normal);
     if (speed == 0) {
         error("g_t2d__line_plane_intersect: line and plane are parallel");

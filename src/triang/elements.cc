@@ -1,7 +1,7 @@
 // Questions about single triangles and tetrahedra.
 #include <climits>
 
-#include "math/vec3.hh"
+#include "math/triang_point.hh"
 #include "triang/storage.hh"
 
 using namespace zl;
@@ -32,7 +32,7 @@ template <class Mesh> bool get_corners(const Mesh *mesh, int e, Vec3 *corner)
     if (!has_element(mesh, e)) return false;
     for (int point : mesh->vertex[e]) {
         if (point < 0 || point >= mesh->number_of_points) return false;
-        *corner++ = {mesh->x[point], mesh->y[point], mesh->z ? mesh->z[point] : 0};
+        *corner++ = point_at(mesh, point);
     }
     return true;
 }

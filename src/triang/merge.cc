@@ -3,7 +3,7 @@
 #include <cstdio>
 #include <vector>
 
-#include "math/vec3.hh"
+#include "math/triang_point.hh"
 #include "triang/storage.hh"
 #include "zolpa/vectors.h"
 
@@ -12,11 +12,6 @@ using namespace zl::triang;
 
 namespace
 {
-
-Vec3 point(const TRIANG1D *t, int i)
-{
-    return {t->x[i], t->y[i], t->z ? t->z[i] : 0};
-}
 
 // The receiver must have the room.
 void append_points(TRIANG1D *t, const TRIANG1D *other, int first, int count)
@@ -48,7 +43,7 @@ extern "C" void *triang1d_merge(const TRIANG1D *other)
     const int number = self->number_of_points, added = other->number_of_points - 1;
     if (!number) return self.done(send(other, "softcopy", self));
     if (!self->z != !other->z) return self.fail("triang1d_merge: z coordinates can't be merged");
-    const Vec3 last = point(self, number - 1), first = point(other, 0);
+    const Vec3 last = point_at<TRIANG1D>(self, number - 1), first = point_at(other, 0);
     if (!(g_vec3_sqrdist(last, first) < 1e-10)) {
         report_gap(last, first);
         return self.done(nullptr);

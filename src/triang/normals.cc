@@ -4,7 +4,7 @@
 #include <cstdio>
 #include <numbers>
 
-#include "math/vec3.hh"
+#include "math/triang_point.hh"
 #include "triang/storage.hh"
 #include "widgets/display_panel.hh"
 #include "zolpa/graphicdev.h"
@@ -21,10 +21,7 @@ struct Triangle {
 
     Triangle(const TRIANG2D *mesh, int e)
     {
-        for (int k = 0; k < 3; k++) {
-            const int i = mesh->vertex[e][k];
-            p[k] = {mesh->x[i], mesh->y[i], mesh->z ? mesh->z[i] : 0};
-        }
+        for (int k = 0; k < 3; k++) p[k] = point_at(mesh, mesh->vertex[e][k]);
     }
     // At right angles to the triangle, and twice as long as its area.
     Vec3 normal() const { return cross(p[1] - p[0], p[2] - p[0]); }

@@ -2,7 +2,7 @@
 #include <cstdio>
 #include <string>
 
-#include "math/vec3.hh"
+#include "math/triang_point.hh"
 #include "triang/storage.hh"
 
 using namespace zl;
@@ -14,8 +14,7 @@ namespace
 // Unused elements may have any corners.
 template <class Triang> Vec3 point(const Triang *t, int i)
 {
-    if (i < 0 || i >= t->number_of_points) return {};
-    return {t->x[i], t->y[i], t->z ? t->z[i] : 0};
+    return i >= 0 && i < t->number_of_points ? point_at(t, i) : Vec3();
 }
 
 template <class Mesh> void print_corners(const Mesh *mesh, int e)
@@ -63,6 +62,13 @@ void print_coordinates(char letter, const double *values, int number)
         printf("%c%6.3f", i ? ',' : ' ', values ? values[i] : 0);
     }
     printf("};\n");
+}
+
+void print_points(const TRIANG1D *t, bool with_z)
+{
+    print_coordinates('x', t->x, t->number_of_points);
+    print_coordinates('y', t->y, t->number_of_points);
+    if (with_z) print_coordinates('z', t->z, t->number_of_points);
 }
 
 template <class Element>
@@ -178,9 +184,7 @@ extern "C" void *triang1d_c_show()
     Self<TRIANG1D> self(on_instance);
     if (!self) return self.refuse();
     print_head("triang1d");
-    print_coordinates('x', self->x, self->number_of_points);
-    print_coordinates('y', self->y, self->number_of_points);
-    print_coordinates('z', self->z, self->number_of_points);
+    print_points(self, true);
     print_head("triang1d");
     print_point_fields(self);
     print_coordinate_fields(true);
@@ -193,9 +197,7 @@ extern "C" void *triang2d_c_show()
     Self<TRIANG2D> self(on_instance);
     if (!self) return self.refuse();
     print_head("triang2d");
-    print_coordinates('x', self->x, self->number_of_points);
-    print_coordinates('y', self->y, self->number_of_points);
-    if (self->z) print_coordinates('z', self->z, self->number_of_points);
+    print_points(points_of<TRIANG2D>(self), self->z);
     print_elements<TRIANG2D>(self, 5);
     print_point_fields(points_of<TRIANG2D>(self));
     print_element_fields<TRIANG2D>(self);
@@ -211,9 +213,7 @@ extern "C" void *triang3d_c_show()
     Self<TRIANG3D> self(on_instance);
     if (!self) return self.refuse();
     print_head("triang3d");
-    print_coordinates('x', self->x, self->number_of_points);
-    print_coordinates('y', self->y, self->number_of_points);
-    print_coordinates('z', self->z, self->number_of_points);
+    print_points(points_of<TRIANG3D>(self), true);
     print_elements<TRIANG3D>(self, 4);
     print_head("triang3d");
     print_point_fields(points_of<TRIANG3D>(self));
