@@ -10,6 +10,9 @@ namespace zl
 struct Box {
     Vec3 min = {1e37, 1e37, 1e37}, max = {-1e37, -1e37, -1e37};
 
+    Box() = default;
+    explicit Box(const void *object) { widen(object); }
+
     // Answers false when the object fails.
     bool widen(const void *object)
     {

@@ -67,8 +67,7 @@ extern "C" void *root_insert_bnd_box_send()
     if (!g_has_superclass(current, Scene))
         return self.fail("insert_bnd_box_send: need a scene to insert bnd box");
     if (!current->object) return self.fail("insert_bnd_box_send: scene has no object");
-    Box box;
-    box.widen(current->object);
+    const Box box(current->object);
     if (box.is_empty()) return self.fail("insert_bnd_box_send: no correct box found");
     SCENE *scene = make_scene(box);
     if (!scene) return self.fail("insert_bnd_box_send: can't create the box");

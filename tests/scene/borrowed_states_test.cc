@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include "devices/recording_device.hh"
+#include "objects.hh"
 #include "printed.hh"
 #include "triang/mesh.hh"
 #include "zolpa/fe.h"
@@ -29,13 +30,6 @@ TIMESTEP *put(const void *where, void *object, double time)
     TIMESTEP *step = send(where, "put", object, nullptr, time);
     send(object, "delete");
     return step;
-}
-
-int count(const CLASS *isa)
-{
-    int number = 0;
-    for (const INSTANCE *object = isa->first_instance; object; object = object->next) number++;
-    return number;
 }
 
 class RisingCube : public testing::Test
@@ -148,14 +142,10 @@ TEST_F(RisingCube, CanBeChangedWhileItIsShown)
 TEST_F(RisingCube, ComesBackFromAFile)
 {
     const std::string path = testing::TempDir() + "cube_" + std::to_string(getpid());
-    XDR *file = g_xdr_open_file(path.c_str(), omWrite);
-    EXPECT_TRUE(g_xdr_instance(file, &scene));
-    EXPECT_TRUE(g_xdr_close_file(file));
+    EXPECT_TRUE(write_object(path, scene));
     send(scene, "delete");
     scene = nullptr;
-    file = g_xdr_open_file(path.c_str(), omRead);
-    EXPECT_TRUE(g_xdr_instance(file, &scene));
-    EXPECT_TRUE(g_xdr_close_file(file));
+    EXPECT_TRUE(read_object(path, &scene));
     std::filesystem::remove(path);
     EXPECT_EQ(drawn_from(), 0.25);
     scene->time = 0.75;

@@ -8,10 +8,11 @@
 
 #include "devices/recording_device.hh"
 #include "kernel/class.hh"
+#include "math/box.hh"
+#include "objects.hh"
 #include "printed.hh"
 #include "scene/scene.hh"
 #include "zolpa/math.h"
-#include "zolpa/xdr.h"
 
 // An object that draws the unit square, or the line to (1, 0, 0), or nothing at all.
 struct TILE {
@@ -125,14 +126,6 @@ void move(SCENE *scene, double x, int flag = G_MATRIX_MODEL)
     scene->matrix[0][3] = x;
     scene->matrix_flag = flag;
 }
-
-struct Box {
-    double min[3] = {1e37, 1e37, 1e37}, max[3] = {-1e37, -1e37, -1e37};
-    explicit Box(const SCENE *scene)
-    {
-        send(scene, "get-bnd-box", &min[0], &max[0], &min[1], &max[1], &min[2], &max[2]);
-    }
-};
 
 // Two scenes, the second of which is held by the first alone.
 class Scenes : public testing::Test
@@ -377,13 +370,9 @@ TEST_F(Scenes, ComeBackFromObjectFiles)
     first->suprop->point_size = 7;
     send(second, "set-object", first->object);
 
-    XDR *file = g_xdr_open_file(path.c_str(), omWrite);
-    EXPECT_TRUE(g_xdr_instance(file, &chain));
-    EXPECT_TRUE(g_xdr_close_file(file));
+    EXPECT_TRUE(write_object(path, chain));
     CHAIN *read = nullptr;
-    file = g_xdr_open_file(path.c_str(), omRead);
-    EXPECT_TRUE(g_xdr_instance(file, &read));
-    EXPECT_TRUE(g_xdr_close_file(file));
+    EXPECT_TRUE(read_object(path, &read));
     std::filesystem::remove(path);
 
     ASSERT_TRUE(read && read->next_scene && read->next_scene->next_scene);

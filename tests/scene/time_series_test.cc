@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include "devices/recording_device.hh"
+#include "objects.hh"
 #include "printed.hh"
 #include "scene/time_step.hh"
 #include "triang/mesh.hh"
@@ -92,13 +93,6 @@ namespace
 
 using time::last_step;
 using time::later;
-
-int count(const CLASS *isa)
-{
-    int number = 0;
-    for (const INSTANCE *object = isa->first_instance; object; object = object->next) number++;
-    return number;
-}
 
 // Every test leaves nothing behind.
 class TimeSeries : public testing::Test
@@ -369,8 +363,8 @@ TEST_F(TimeSeries, HardCopiesHaveObjectsOfTheirOwn)
 {
     TIMESTEP *ring = send(TimeStep, "alloc", 3, 0.0, 2.0, "ring");
     send(ring, "create-objects", Bead, "new");
-    refer<INSTANCE>(later(ring)->pre_object, nullptr);
-    refer<INSTANCE>(later(ring)->post_object, nullptr);
+    refer(later(ring)->pre_object, nullptr);
+    refer(later(ring)->post_object, nullptr);
     TIMESTEP *copy = send(ring, "hardcopy");
     EXPECT_EQ(times_of(copy), Times({0, 2}));
     EXPECT_EQ(copy->pre_step, later(copy));
@@ -419,20 +413,6 @@ template <class Action> void elsewhere(Action action)
     int status = -1;
     waitpid(child, &status, 0);
     ASSERT_EQ(status, 0);
-}
-
-bool write_object(const std::string &path, void *object)
-{
-    XDR *file = g_xdr_open_file(path.c_str(), omWrite);
-    const bool written = file && g_xdr_instance(file, &object);
-    return g_xdr_close_file(file) && written;
-}
-
-bool read_object(const std::string &path, void *holder)
-{
-    XDR *file = g_xdr_open_file(path.c_str(), omRead);
-    const bool read = file && g_xdr_instance(file, holder);
-    return g_xdr_close_file(file) && read;
 }
 
 TEST_F(TimeSeries, AnotherProcessReadsTheSceneBack)
@@ -517,7 +497,7 @@ TEST_F(TimeSeries, RecordsKeepWhichObjectsAStepHas)
     TIMESTEP *series = put(TimeStep, before, after, 1);
     put(series, reinterpret_cast<INSTANCE *>(line_to(3)), nullptr, 2);
     TIMESTEP *last = put(series, reinterpret_cast<INSTANCE *>(line_to(4)), nullptr, 3);
-    refer<INSTANCE>(last->pre_object, nullptr);
+    refer(last->pre_object, nullptr);
     with_file(OutputFile, path, [=] { EXPECT_EQ(send(last, "write"), series); });
 
     TIMESTEP *read = nullptr;

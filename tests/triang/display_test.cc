@@ -30,19 +30,6 @@ protected:
     }
 };
 
-TRIANG1D *make_line(const Corners &points)
-{
-    TRIANG1D *line = send(Triang1d, "new-instance", "line");
-    send(line, "list-alloc", points.size());
-    for (const Corner &p : points) {
-        const int i = line->number_of_points++;
-        line->x[i] = p.x;
-        line->y[i] = p.y;
-        line->z[i] = p.z;
-    }
-    return line;
-}
-
 // ---- surfaces
 
 TEST_F(Displays, ASurfaceIsShadedSmoothly)

@@ -19,17 +19,31 @@ struct Corner {
 using Corners = std::initializer_list<Corner>;
 using Elements = std::initializer_list<std::initializer_list<int>>;
 
+// The object must have the room.
+void add_points(auto *t, const Corners &points)
+{
+    for (const Corner &p : points) {
+        const int i = t->number_of_points++;
+        t->x[i] = p.x;
+        t->y[i] = p.y;
+        t->z[i] = p.z;
+    }
+}
+
+inline TRIANG1D *make_line(const Corners &points)
+{
+    TRIANG1D *line = send(Triang1d, "new-instance", "line");
+    send(line, "list-alloc", points.size());
+    add_points(line, points);
+    return line;
+}
+
 template <class Mesh>
 Mesh *make_mesh(CLASS *isa, const char *name, const Corners &points, const Elements &elements)
 {
     Mesh *mesh = send(isa, "new-instance", name);
     send(mesh, "list-alloc", points.size(), elements.size());
-    for (const Corner &p : points) {
-        const int i = mesh->number_of_points++;
-        mesh->x[i] = p.x;
-        mesh->y[i] = p.y;
-        mesh->z[i] = p.z;
-    }
+    add_points(mesh, points);
     for (const auto &element : elements)
         std::copy(element.begin(), element.end(), mesh->vertex[mesh->number_of_elements++]);
     return mesh;

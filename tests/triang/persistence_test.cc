@@ -5,11 +5,11 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "objects.hh"
 #include "printed.hh"
 #include "triang/mesh.hh"
 #include "zolpa/textdev.h"
 #include "zolpa/value_lists.h"
-#include "zolpa/xdr.h"
 
 using namespace zl;
 using namespace zl::test;
@@ -21,17 +21,10 @@ struct Files : testing::Test {
     const std::string path = testing::TempDir() + "triang_" + std::to_string(getpid());
     ~Files() override { std::filesystem::remove(path); }
 
-    bool write(void *object)
-    {
-        XDR *file = g_xdr_open_file(path.c_str(), omWrite);
-        const bool written = file && g_xdr_instance(file, &object);
-        return g_xdr_close_file(file) && written;
-    }
+    bool write(void *object) { return write_object(path, object); }
     template <class Record> Record *read(Record *object = nullptr)
     {
-        XDR *file = g_xdr_open_file(path.c_str(), omRead);
-        const bool read = file && g_xdr_instance(file, &object);
-        return g_xdr_close_file(file) && read ? object : nullptr;
+        return read_object(path, &object) ? object : nullptr;
     }
     template <class Record> void expect_same(Record *object)
     {

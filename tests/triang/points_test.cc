@@ -3,7 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "devices/recording_device.hh"
-#include "math/vec3.hh"
+#include "math/box.hh"
+#include "math/triang_point.hh"
 #include "printed.hh"
 #include "triang/mesh.hh"
 
@@ -13,37 +14,11 @@ using namespace zl::test;
 namespace
 {
 
-struct Box {
-    Vec3 min = {1e37, 1e37, 1e37}, max = {-1e37, -1e37, -1e37};
-    explicit Box(const void *object)
-    {
-        send(object, "get-bnd-box", &min[0], &max[0], &min[1], &max[1], &min[2], &max[2]);
-    }
-};
-
-Vec3 point(const auto *t, int i)
-{
-    return {t->x[i], t->y[i], t->z ? t->z[i] : 0};
-}
-
 double area(const TRIANG2D *mesh)
 {
     double area = 0;
     for (int e = 0; e < mesh->number_of_elements; e++) area += tr2d_volume(mesh, e);
     return area;
-}
-
-TRIANG1D *make_line(const Corners &points)
-{
-    TRIANG1D *line = send(Triang1d, "new-instance", "line");
-    send(line, "list-alloc", points.size());
-    for (const Corner &p : points) {
-        const int i = line->number_of_points++;
-        line->x[i] = p.x;
-        line->y[i] = p.y;
-        line->z[i] = p.z;
-    }
-    return line;
 }
 
 void flatten(auto *t)
@@ -103,17 +78,17 @@ TEST(Maps, KeepShapesWhole)
     send(square, "model", tilted);
     EXPECT_NEAR(area(square), 1, 1e-14);
     EXPECT_NE(square->z[3], square->z[0]);
-    const Vec3 way = {1, 2, 3}, before = point(square, 3);
+    const Vec3 way = {1, 2, 3}, before = point_at(square, 3);
     send(square, "translate", way);
-    EXPECT_EQ(point(square, 3), before + way);
+    EXPECT_EQ(point_at(square, 3), before + way);
     EXPECT_TRUE(send(square, "model", nullptr));
 
     TRIANG1D *line = make_line({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}});
     flatten(line);
     send(line, "matrix-mult", tilted);
-    EXPECT_NEAR(length(point(line, 3) - point(line, 0)), 1, 1e-14);
+    EXPECT_NEAR(length(point_at(line, 3) - point_at(line, 0)), 1, 1e-14);
     send(line, "close-send");
-    EXPECT_EQ(point(line, 3), point(line, 0));
+    EXPECT_EQ(point_at(line, 3), point_at(line, 0));
     send(square, "delete");
     send(line, "delete");
 }
@@ -125,7 +100,7 @@ TEST(Merge, Polygons)
     send(empty, "merge", line);
     send(empty, "merge", next);
     EXPECT_EQ(empty->number_of_points, 3);
-    EXPECT_EQ(point(empty, 2), Vec3(1, 1, 0));
+    EXPECT_EQ(point_at(empty, 2), Vec3(1, 1, 0));
     next->y[0] = 0.001;
     std::string gap = printed(2, [&] { EXPECT_FALSE(send(line, "merge", next)); });
     EXPECT_NE(gap.find("dist = 1e-06\nfirst = (   1.0000000000,    0.0010000000,"), gap.npos);
@@ -181,21 +156,21 @@ TEST(Interpolation, BetweenTwoStates)
     for (int i = 0; i < 4; i++) b->z[i] = 4;
     b->vertex[0][0] = 3;
     send(between, "interpol", a, b, 0.25);
-    EXPECT_EQ(point(between, 3), Vec3(1, 1, 1));
+    EXPECT_EQ(point_at(between, 3), Vec3(1, 1, 1));
     EXPECT_EQ(between->vertex[0][0], 0);
     send(between, "interpol-fac", a, b, 1.0, 1.0);
-    EXPECT_EQ(point(between, 3), Vec3(2, 2, 4));
+    EXPECT_EQ(point_at(between, 3), Vec3(2, 2, 4));
     send(between, "interpol", a, nullptr, 0.0);
     EXPECT_TRUE(same(between, a));
     send(b, "interpol", a, b, 0.5); // into one of the two
-    EXPECT_EQ(point(b, 3), Vec3(1, 1, 2));
+    EXPECT_EQ(point_at(b, 3), Vec3(1, 1, 2));
     EXPECT_EQ(reported([&] { send(between, "interpol", nullptr, b, 0.5); }),
               "no triang1d structure to interpolate");
 
     TRIANG1D *line = make_line({{0, 0, 0}, {1, 0, 0}}), *longer = make_line({{1, 0, 0}, {}, {}});
     TRIANG1D *state = make_line({});
     send(state, "interpol", line, longer, 0.5);
-    EXPECT_EQ(point(state, 0), Vec3());
+    EXPECT_EQ(point_at(state, 0), Vec3());
     EXPECT_EQ(state->number_of_points, 2);
     for (void *t :
          {(void *)a, (void *)b, (void *)between, (void *)line, (void *)longer, (void *)state})

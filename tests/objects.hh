@@ -1,0 +1,34 @@
+// Objects that are counted, and written to object files and read back.
+#pragma once
+
+#include <string>
+
+#include "zolpa/object.h"
+#include "zolpa/xdr.h"
+
+namespace zl::test
+{
+
+inline int count(const CLASS *isa)
+{
+    int number = 0;
+    for (const INSTANCE *object = isa->first_instance; object; object = object->next) number++;
+    return number;
+}
+
+inline bool write_object(const std::string &path, void *object)
+{
+    XDR *file = g_xdr_open_file(path.c_str(), omWrite);
+    const bool written = file && g_xdr_instance(file, &object);
+    return g_xdr_close_file(file) && written;
+}
+
+// `holder` is the address of a pointer: to the object that is read into, or NULL for a new one.
+inline bool read_object(const std::string &path, void *holder)
+{
+    XDR *file = g_xdr_open_file(path.c_str(), omRead);
+    const bool read = file && g_xdr_instance(file, holder);
+    return g_xdr_close_file(file) && read;
+}
+
+} // namespace zl::test
