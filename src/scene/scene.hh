@@ -47,8 +47,6 @@ private:
     SUPROP *previous_suprop;
 };
 
-// The scene's own display method as it is stored, or NULL.
-const char *own_method(const SCENE *scene);
 // Whether the method says that the object is not drawn.
 bool hides_object(const char *method);
 
@@ -63,7 +61,7 @@ inline bool has_matrix(const SCENE *scene)
 template <class Record> bool softcopy_part(const Record *part, Record *&target)
 {
     if (!part) return true;
-    Record *old = target && g_has_superclass(target, part->isa) ? target : nullptr;
+    Record *old = g_has_superclass(target, part->isa) ? target : nullptr;
     Record *copy = send(part, "softcopy", old);
     if (!copy) return false;
     if (copy == target) return true;

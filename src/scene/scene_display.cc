@@ -79,11 +79,6 @@ int g_is_display_method(const char *name)
     return ending && strcmp(ending, "-disp") == 0;
 }
 
-const char *zl::own_method(const SCENE *scene)
-{
-    return g_strempty(g_strip_method(scene->method)) ? nullptr : scene->method;
-}
-
 bool zl::hides_object(const char *method)
 {
     return method && strcmp(g_strip_method(method), "no-display") == 0;
@@ -93,6 +88,12 @@ bool zl::hides_object(const char *method)
 
 namespace
 {
+
+// The scene's own display method as it is stored, or NULL.
+const char *own_method(const SCENE *scene)
+{
+    return g_strempty(g_strip_method(scene->method)) ? nullptr : scene->method;
+}
 
 // These stand alone, so that long chains of scenes need little stack.
 

@@ -6,6 +6,7 @@
 #include "manager/standard.hh"
 #include "scene/time_step.hh"
 #include "triang/loans.hh"
+#include "zolpa/fe.h"
 
 using namespace zl;
 using namespace zl::time;
@@ -91,6 +92,19 @@ extern "C" void *timestep_get_bnd_box(double *x_min, double *x_max, double *y_mi
 ZL_METHOD(TimeStep, "get-bnd-box", timestep_get_bnd_box, METHOD_UPDATES);
 
 // ---- the shown component of finite-element functions
+
+namespace
+{
+
+bool has_functions(const TIMESTEP *step)
+{
+    auto are = [=](const CLASS *isa) {
+        return g_has_superclass(step->pre_object, isa) && g_has_superclass(step->post_object, isa);
+    };
+    return are(Fe2d) || are(Fe3d);
+}
+
+} // namespace
 
 extern "C" void *timestep_set_dim_of_value(int dimension)
 {

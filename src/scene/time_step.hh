@@ -11,7 +11,6 @@
 
 #include "kernel/class.hh"
 #include "scene/scene.hh"
-#include "zolpa/fe.h"
 #include "zolpa/time_series.h"
 
 namespace zl::time
@@ -115,18 +114,6 @@ inline void hold_objects(TIMESTEP *step, INSTANCE *pre_object, INSTANCE *post_ob
 inline bool has_objects(const TIMESTEP *step)
 {
     return step->pre_object || step->post_object;
-}
-
-// Whether an object, or both of a step, are finite-element functions of one kind.
-inline bool is_function(const INSTANCE *object, CLASS *isa)
-{
-    return object && g_has_superclass(object, isa);
-}
-inline bool has_functions(const TIMESTEP *step)
-{
-    const INSTANCE *pre = step->pre_object, *post = step->post_object;
-    return (is_function(pre, Fe2d) && is_function(post, Fe2d)) ||
-           (is_function(pre, Fe3d) && is_function(post, Fe3d));
 }
 
 } // namespace zl::time
