@@ -69,8 +69,7 @@ extern "C" void *graphicdevice_copy(GRAPHICDEVICE *target, const char *name)
     Self<GRAPHICDEVICE> self(on_instance);
     if (!self) return self.refuse();
     if (!target) return self.fail("graphicdevice_copy: no target");
-    if (target->isa == reinterpret_cast<CLASS *>(target))
-        target = send(target, "new-instance", name);
+    if (is_class(target)) target = send(target, "new-instance", name);
     if (!target) return self.done(nullptr);
     copy_state(self, target);
     return self.done(target);

@@ -247,7 +247,7 @@ extern "C" void *addon_assign_parent(ADDON *parent, int share)
 {
     Self<ADDON> self(on_instance);
     if (!self) return self.refuse();
-    if (!g_has_superclass(parent, Addon) || parent->isa == reinterpret_cast<CLASS *>(parent))
+    if (!g_has_superclass(parent, Addon) || is_class(parent))
         return self.fail("addon_assign_parent: parent not an Addon");
     if (self->parent) return self.fail("addon_assign_parent: only one parent allowed");
     for (ADDON *above = parent; above; above = above->parent)
@@ -406,7 +406,7 @@ void *g_get_addon_variables(const void *instance, ADDON *addon)
 
 int g_get_addon_offset(CLASS *isa, ADDON *addon)
 {
-    if (!isa || isa->isa != isa || !addon) return error("g_get_addon_offset: error") - 1;
+    if (!isa || !is_class(isa) || !addon) return error("g_get_addon_offset: error") - 1;
     if (!addon->root->data_size) return 0;
     const ADDON_OFFSET *found = find_offset(isa, addon->root);
     return found ? found->offset : error("g_get_addon_offset: class not found") - 1;

@@ -41,17 +41,8 @@ void insert_addons(const AddonDeclaration *const *first, const AddonDeclaration 
 #define ZL_ADDON_METHOD(Name, method_name, c_function, method_flags)                               \
     static_assert(zl::follows_naming_rule(#Name, method_name, #c_function),                        \
                   #c_function " is not the C name of " #Name " " method_name);                     \
-    static const METHOD method_of_##c_function = {nullptr,                                         \
-                                                  nullptr,                                         \
-                                                  0,                                               \
-                                                  method_name,                                     \
-                                                  nullptr,                                         \
-                                                  reinterpret_cast<ZL_CODE>(c_function),           \
-                                                  sizeof method_name - 1,                          \
-                                                  (method_flags),                                  \
-                                                  0,                                               \
-                                                  zl::signature_of(c_function),                    \
-                                                  nullptr};                                        \
+    static const METHOD method_of_##c_function =                                                   \
+        ZL_METHOD_RECORD(method_name, nullptr, c_function, (method_flags));                        \
     ZL_DECLARE_ADDON_PART(addon_part_##c_function, zl::AddonDeclaration::function, &Name, nullptr, \
                           nullptr, 0, &method_of_##c_function)
 

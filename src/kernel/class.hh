@@ -36,6 +36,12 @@ struct Place {
 // Reports an internal error with the caller's source position. Answers 0, the result of a failure.
 int error(const char *message, Place where = Place::here());
 
+// Whether an object is a class: its first field then points to itself.
+inline bool is_class(const void *object)
+{
+    return static_cast<const INSTANCE *>(object)->isa == object;
+}
+
 enum ReceiverKind { on_class = 1, on_instance = 2, on_both = 3 };
 
 // The receiver of the running method. Fetches it from the call frame and ends the method when the
@@ -55,7 +61,7 @@ public:
     operator Record *() const { return record; }
     // When the method runs on a class: that class.
     CLASS *as_class() const { return reinterpret_cast<CLASS *>(record); }
-    bool is_class() const { return record && record->isa == as_class(); }
+    bool is_class() const { return record && zl::is_class(record); }
 
     // The ways to leave a method: return self.done ();
     void *done() { return done(record); }
@@ -150,21 +156,19 @@ void link_declarations(CLASS *const *first_class, CLASS *const *last_class,
     [[gnu::section("zl_classes"), gnu::used]] static CLASS *const declaration_of_##Class =         \
         &Class##_record
 
+// What is known of a method where it is declared.
+#define ZL_METHOD_RECORD(method_name, defining_class, c_function, method_flags)                    \
+    {                                                                                              \
+        nullptr, nullptr, 0, method_name, defining_class, reinterpret_cast<ZL_CODE>(c_function),   \
+            sizeof method_name - 1, method_flags, 0, zl::signature_of(c_function), nullptr         \
+    }
+
 // flags: METHOD_OUTDATES and METHOD_UPDATES, or 0.
 #define ZL_METHOD(Class, method_name, c_function, method_flags)                                    \
     static_assert(zl::follows_naming_rule(#Class, method_name, #c_function),                       \
                   #c_function " is not the C name of " #Class " " method_name);                    \
-    static METHOD method_of_##c_function = {nullptr,                                               \
-                                            nullptr,                                               \
-                                            0,                                                     \
-                                            method_name,                                           \
-                                            &Class##_record,                                       \
-                                            reinterpret_cast<ZL_CODE>(c_function),                 \
-                                            sizeof method_name - 1,                                \
-                                            METHOD_STATIC | (method_flags),                        \
-                                            0,                                                     \
-                                            zl::signature_of(c_function),                          \
-                                            nullptr};                                              \
+    static METHOD method_of_##c_function = ZL_METHOD_RECORD(                                       \
+        method_name, &Class##_record, c_function, METHOD_STATIC | (method_flags));                 \
     [[gnu::section("zl_methods"),                                                                  \
       gnu::used]] static const zl::MethodDeclaration declaration_of_##c_function = {               \
         &method_of_##c_function, &Class##_record}

@@ -57,7 +57,7 @@ std::vector<const METHOD *> zl::own_methods(const CLASS *isa)
 int g_is_kind_of(const void *object, const void *class_or_addon)
 {
     auto *kind = static_cast<const CLASS *>(class_or_addon);
-    if (kind->isa == kind) return g_has_superclass(object, kind);
+    if (is_class(kind)) return g_has_superclass(object, kind);
     if (kind->isa == Addon) return g_uses_addon(object, static_cast<const ADDON *>(class_or_addon));
     return error("g_is_kind_of: 2nd Argument neither class nor addon");
 }

@@ -42,11 +42,6 @@ struct Request {
     CLASS *isa;
 };
 
-bool is_class(const INSTANCE *object)
-{
-    return static_cast<const void *>(object->isa) == object;
-}
-
 int refuse_cast(const CLASS *isa, const INSTANCE *object, const char *function)
 {
     return report(format("illegal cast, %s is no superclass of %s", isa->name, object->isa->name),

@@ -263,15 +263,10 @@ void update_receiver(INSTANCE *receiver, const METHOD *method)
     trace_inode("zolpa: update of %s \"%s\" before %s \"%s\" FAILED\n", receiver, method);
 }
 
-bool is_class(const INSTANCE *object)
-{
-    return static_cast<const void *>(object->isa) == static_cast<const void *>(object);
-}
-
 inline void begin(INSTANCE *receiver, METHOD *method)
 {
     push_frame(receiver, method);
-    if (!is_class(receiver) && receiver->inode && method->flags & METHOD_UPDATES)
+    if (!zl::is_class(receiver) && receiver->inode && method->flags & METHOD_UPDATES)
         update_receiver(receiver, method);
 }
 
@@ -444,7 +439,7 @@ void *start_method(int kinds)
     frame->started = 1;
     INSTANCE *receiver = frame->receiver;
     if (!receiver) return nullptr; // freed while the arguments were computed
-    bool on_class = is_class(receiver);
+    bool on_class = zl::is_class(receiver);
     if (!(kinds & (on_class ? zl::on_class : zl::on_instance))) {
         const char *kind = kinds & zl::on_class ? "a CLASS" : "an INSTANCE";
         printf("ERROR !\n%s: This is %s method!\n\"%s\" is not %s!\n", frame->method->name, kind,
@@ -486,7 +481,7 @@ void end_method(const void *result)
     }
     if (!frame->started)
         fprintf(stderr, "ERROR! START_METHOD called less than once.\n%s", active());
-    if (receiver && !is_class(receiver) && receiver->inode) outdate_dependents(receiver, frame);
+    if (receiver && !zl::is_class(receiver) && receiver->inode) outdate_dependents(receiver, frame);
     pop_frame();
 }
 
