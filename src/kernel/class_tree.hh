@@ -1,6 +1,7 @@
 // The tree of classes: what the kernel's own files do with it.
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "zolpa/object.h"
@@ -15,6 +16,9 @@ std::vector<const METHOD *> own_methods(const CLASS *isa);
 
 // The newest instance of exactly this class and name, or NULL.
 INSTANCE *find_instance(const CLASS *isa, const char *name);
+
+// "C: sphere" is a copy of "sphere", "C:C: sphere" a copy of that. Deep copies have "H:" instead.
+std::string copy_name(const char *prefix, const char *name);
 } // namespace zl
 
 extern "C" void g_delete_class_addons(CLASS *isa);

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "kernel/class.hh"
+#include "kernel/class_tree.hh"
 #include "kernel/text.hh"
 
 using namespace zl;
@@ -432,12 +433,6 @@ namespace
 bool holds_objects(const G_LIST *list)
 {
     return !list->type || strcmp(list->type, "INSTANCE *") == 0;
-}
-
-std::string copy_name(const char *letter, const char *name)
-{
-    bool is_copy = strncmp(name, "C:", 2) == 0 || strncmp(name, "H:", 2) == 0;
-    return format(is_copy ? "%s%s" : "%s %s", letter, name);
 }
 
 // Appends what copy_entry gives for every entry. Stops and answers false when that is NULL, or

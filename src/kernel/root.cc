@@ -79,15 +79,19 @@ void delete_instance(INSTANCE *object)
               "             maybe one of the \"free\" methods forgot to call \"^free\"");
 }
 
-// "C: sphere" is a copy of "sphere", "C:C: sphere" a copy of that.
-std::string copy_name(const char *letter, const char *name)
+std::string bounded_copy_name(const char *prefix, const char *name)
 {
-    if (strlen(name) > 252) return std::string(letter) + "--name too long--";
-    bool is_copy = strncmp(name, "C:", 2) == 0 || strncmp(name, "H:", 2) == 0;
-    return std::string(letter) + (is_copy ? "" : " ") + name;
+    if (strlen(name) > 252) return std::string(prefix) + "--name too long--";
+    return copy_name(prefix, name);
 }
 
 } // namespace
+
+std::string zl::copy_name(const char *prefix, const char *name)
+{
+    bool is_copy = strncmp(name, "C:", 2) == 0 || strncmp(name, "H:", 2) == 0;
+    return std::string(prefix) + (is_copy ? "" : " ") + name;
+}
 
 void zl::give_back_reference(INSTANCE *object)
 {
@@ -175,7 +179,7 @@ extern "C" void *root_softcopy(INSTANCE *target)
     Self<INSTANCE> self(on_instance);
     if (!self) return self.refuse();
     if (target) return self.done(target);
-    return self.done(send(self->isa, "new-instance", copy_name("C:", self->name).c_str()));
+    return self.done(send(self->isa, "new-instance", bounded_copy_name("C:", self->name).c_str()));
 }
 ZL_METHOD(Root, "softcopy", root_softcopy, METHOD_UPDATES);
 
@@ -183,7 +187,7 @@ extern "C" void *root_hardcopy()
 {
     Self<INSTANCE> self(on_instance);
     if (!self) return self.refuse();
-    INSTANCE *copy = send(self->isa, "new-instance", copy_name("H:", self->name).c_str());
+    INSTANCE *copy = send(self->isa, "new-instance", bounded_copy_name("H:", self->name).c_str());
     METHOD *method = send(self, "find-method", "hardcopy");
     if (!method) return self.fail("root_hardcopy: can't find Method Root-hardcopy???");
     // A class without a deep copy of its own is copied like its settings.
