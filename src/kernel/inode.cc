@@ -9,6 +9,7 @@
 #include "kernel/class.hh"
 #include "kernel/held.hh"
 #include "kernel/inode.hh"
+#include "kernel/text.hh"
 
 using namespace zl;
 
@@ -206,47 +207,42 @@ PORT *new_port(int multi, INODE *inode, const char *name, CLASS *isa)
     return nullptr;
 }
 
-PORT *add_ingr_port(INSTANCE *object, const char *name, CLASS *isa, int multi)
+// The port of that name, or a new one. Only ingredient ports have a type. Reports in the name of
+// the calling function.
+static PORT *add_port(INSTANCE *object, Side side, const char *name, CLASS *isa, int multi,
+                      const char *function = __builtin_FUNCTION(), Place where = Place::here())
 {
-    auto fail = [](const char *message, Place where = Place::here()) {
-        error(message, where);
+    auto fail = [&](const char *reason) {
+        error(format("%s: %s", function, reason).c_str(), where);
         return nullptr;
     };
-    if (!name) return fail("add_ingr_port: port id missing");
-    if (!isa) return fail("add_ingr_port: type missing");
+    bool is_ingredient = side == &INODE::ingredients;
+    if (!name) return fail("port id missing");
+    if (is_ingredient && !isa) return fail("type missing");
     if (!ensure_inode(object)) return nullptr;
-    if (PORT *port = find_port(object, &INODE::ingredients, name)) {
-        if (!g_is_subclass_of(port->isa, isa))
-            return fail("add_ingr_port: port already exists, type mismatch");
+    if (PORT *port = find_port(object, side, name)) {
+        if (is_ingredient && !g_is_subclass_of(port->isa, isa))
+            return fail("port already exists, type mismatch");
         if (port->flags & PORT_MULTI && !multi)
-            return fail("add_ingr_port: port already exists, single/multi mismatch");
+            return fail("port already exists, single/multi mismatch");
         return port;
     }
     PORT *port = new_port(multi, object->inode, name, isa);
-    if (!port) return fail("add_ingr_port: can't create port");
-    if (g_list_add_tail(object->inode->ingredients, port)) return port;
+    if (!port) return fail("can't create port");
+    if (g_list_add_tail(object->inode->*side, port)) return port;
     delete_port(port);
-    return fail("add_ingr_port: can't add port to ingredient list");
+    return fail(is_ingredient ? "can't add port to ingredient list"
+                              : "can't add port to dependency list");
+}
+
+PORT *add_ingr_port(INSTANCE *object, const char *name, CLASS *isa, int multi)
+{
+    return add_port(object, &INODE::ingredients, name, isa, multi);
 }
 
 PORT *add_dep_port(INSTANCE *object, const char *name, int multi)
 {
-    auto fail = [](const char *message, Place where = Place::here()) {
-        error(message, where);
-        return nullptr;
-    };
-    if (!name) return fail("add_dep_port: port id missing");
-    if (!ensure_inode(object)) return nullptr;
-    if (PORT *port = find_port(object, &INODE::dependents, name)) {
-        if (port->flags & PORT_MULTI && !multi)
-            return fail("add_dep_port: port already exists, single/multi mismatch");
-        return port;
-    }
-    PORT *port = new_port(multi, object->inode, name, nullptr);
-    if (!port) return fail("add_dep_port: can't create port");
-    if (g_list_add_tail(object->inode->dependents, port)) return port;
-    delete_port(port);
-    return fail("add_dep_port: can't add port to dependency list");
+    return add_port(object, &INODE::dependents, name, nullptr, multi);
 }
 
 // ---- connections

@@ -11,7 +11,7 @@ using namespace zl;
 namespace
 {
 
-bool is_multi(const PORT *port)
+bool is_multi(PORT *port)
 {
     return port->flags & PORT_MULTI;
 }
@@ -45,18 +45,23 @@ INSTANCE *fetch(INSTANCE *self, PORT_END *end)
     return object;
 }
 
+// NULL when the object has no such ingredient port or, after a report, when it is a single one.
+PORT *find_multi_port(const INSTANCE *object, const char *name, const char *function)
+{
+    PORT *port = find_port(object, &INODE::ingredients, name);
+    if (!port || is_multi(port)) return port;
+    fprintf(stderr, "%s: called on singleport\n", function);
+    return nullptr;
+}
+
 // Answers "get-first-ingr" and "get-next-ingr".
-void *fetch_from_multi(const char *name, void *step(G_LIST *), const char *single_port,
+void *fetch_from_multi(const char *name, void *step(G_LIST *), const char *function,
                        const char *failed)
 {
     Self<INSTANCE> self(on_instance);
     if (!self) return self.refuse();
-    PORT *port = find_port(self, &INODE::ingredients, name);
+    PORT *port = find_multi_port(self, name, function);
     if (!port) return self.done(nullptr);
-    if (!is_multi(port)) {
-        fprintf(stderr, "%s: called on singleport\n", single_port);
-        return self.done(nullptr);
-    }
     void *end = port->flags & psDisabled ? nullptr : step(port->connections);
     if (!end) return self.done(nullptr);
     INSTANCE *object = fetch(self, as_end(end));
@@ -65,16 +70,12 @@ void *fetch_from_multi(const char *name, void *step(G_LIST *), const char *singl
 
 // Answers "first-outdated-ingr" and "next-outdated-ingr". The list's position stays at the
 // connection found, where the next search goes on.
-void *find_outdated(const char *name, void *step(G_LIST *), const char *single_port)
+void *find_outdated(const char *name, void *step(G_LIST *), const char *function)
 {
     Self<INSTANCE> self(on_instance);
     if (!self) return self.refuse();
-    PORT *port = find_port(self, &INODE::ingredients, name);
+    PORT *port = find_multi_port(self, name, function);
     if (!port) return self.done(nullptr);
-    if (!is_multi(port)) {
-        fprintf(stderr, "%s: called on singleport\n", single_port);
-        return self.done(nullptr);
-    }
     void *end = step(port->connections);
     while (end && as_end(end)->flags & PORT_CURRENT) end = g_list_next(port->connections);
     return self.done(end ? owner_of(as_end(end)->peer) : nullptr);
@@ -94,11 +95,6 @@ void *ask_port(Side side, const char *name, bool question(PORT *), const char *m
 bool is_connected(PORT *port)
 {
     return first_end(port) != nullptr;
-}
-
-bool is_multi_port(PORT *port)
-{
-    return is_multi(port);
 }
 
 } // namespace
@@ -218,14 +214,13 @@ ZL_METHOD(Root, "dep-is-connected", root_dep_is_connected, 0);
 
 extern "C" void *root_ingr_is_multiingr(const char *name)
 {
-    return ask_port(&INODE::ingredients, name, is_multi_port,
+    return ask_port(&INODE::ingredients, name, is_multi,
                     "Root ingr-is-mutliingr: port no present.");
 }
 ZL_METHOD(Root, "ingr-is-multiingr", root_ingr_is_multiingr, 0);
 
 extern "C" void *root_dep_is_multidep(const char *name)
 {
-    return ask_port(&INODE::dependents, name, is_multi_port,
-                    "Root dep-is-multidep: port not present.");
+    return ask_port(&INODE::dependents, name, is_multi, "Root dep-is-multidep: port not present.");
 }
 ZL_METHOD(Root, "dep-is-multidep", root_dep_is_multidep, 0);
