@@ -2,9 +2,8 @@
 // the standard and the error device.
 #include "zolpa/textdev.h"
 
-#include <cstring>
-
 #include "kernel/class.hh"
+#include "kernel/class_tree.hh"
 
 using namespace zl;
 
@@ -19,8 +18,8 @@ namespace
 // The terminal's device of that name. Its extra reference lets it outlive a "delete" of its users.
 TEXTDEVICE *terminal_device(const char *name)
 {
-    for (INSTANCE *device = InOutFile->first_instance; device; device = device->next)
-        if (strcmp(device->name, name) == 0) return reinterpret_cast<TEXTDEVICE *>(device);
+    if (INSTANCE *present = find_instance(InOutFile, name))
+        return reinterpret_cast<TEXTDEVICE *>(present);
     TEXTDEVICE *device = send(InOutFile, "new-instance", name);
     if (device)
         device->refcount++;
@@ -52,7 +51,7 @@ void disable_operations(TEXTDEVICE *device)
 // Classes, and devices of the class TextDevice itself, have no file.
 bool has_file(TEXTDEVICE *device)
 {
-    return device->isa != TextDevice && static_cast<void *>(device->isa) != device;
+    return device->isa != TextDevice && !is_class(device);
 }
 
 } // namespace

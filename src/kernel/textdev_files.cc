@@ -14,6 +14,22 @@ ZL_CLASS(InOutFile, TextDevice, TEXTDEVICE);
 namespace
 {
 
+// Ends all three "new-instance" methods. The file, if there is one, belongs to the device.
+TEXTDEVICE *new_device(CLASS *isa, const char *path, FILE *file, int mode)
+{
+    TEXTDEVICE *device = send(isa, "^new-instance", path);
+    if (!device) {
+        if (file) fclose(file);
+        return nullptr;
+    }
+    device->file = file;
+    device->mode = mode;
+    textdevice_set_seek(device);
+    if (mode & TEXTDEVICE_READABLE) textdevice_set_in(device);
+    if (mode & TEXTDEVICE_WRITABLE) textdevice_set_out(device);
+    return device;
+}
+
 // The body of all three "free" methods. What the disk does not take shows when the file is closed.
 void *free_device()
 {
@@ -54,14 +70,7 @@ extern "C" void *inputfile_new_instance(const char *path)
     if (!self) return self.refuse();
     FILE *file = path ? fopen(path, "r") : nullptr;
     if (!file) return self.fail("Cannot open file for read");
-    TEXTDEVICE *device = send(self, "^new-instance", path);
-    if (!device) {
-        fclose(file);
-        return self.done(nullptr);
-    }
-    device->file = file;
-    device->mode = TEXTDEVICE_READABLE;
-    return self.done(textdevice_set_in(textdevice_set_seek(device)));
+    return self.done(new_device(self, path, file, TEXTDEVICE_READABLE));
 }
 ZL_METHOD(InputFile, "new-instance", inputfile_new_instance, 0);
 
@@ -77,14 +86,7 @@ extern "C" void *outputfile_new_instance(const char *path)
     if (!self) return self.refuse();
     FILE *file = path ? fopen(path, "w") : nullptr;
     if (!file) return self.fail("Cannot open file for write");
-    TEXTDEVICE *device = send(self, "^new-instance", path);
-    if (!device) {
-        fclose(file);
-        return self.done(nullptr);
-    }
-    device->file = file;
-    device->mode = TEXTDEVICE_WRITABLE;
-    return self.done(textdevice_set_out(textdevice_set_seek(device)));
+    return self.done(new_device(self, path, file, TEXTDEVICE_WRITABLE));
 }
 ZL_METHOD(OutputFile, "new-instance", outputfile_new_instance, 0);
 
@@ -101,14 +103,7 @@ extern "C" void *inoutfile_new_instance(const char *path)
     if (!self) return self.refuse();
     FILE *file = is_terminal(path) ? fopen("/dev/tty", "r+") : open_for_both(path);
     if (!file && !is_terminal(path)) return self.fail("Cannot open file at all");
-    TEXTDEVICE *device = send(self, "^new-instance", path);
-    if (!device) {
-        if (file) fclose(file);
-        return self.done(nullptr);
-    }
-    device->file = file;
-    device->mode = TEXTDEVICE_READABLE | TEXTDEVICE_WRITABLE;
-    return self.done(textdevice_set_in(textdevice_set_out(textdevice_set_seek(device))));
+    return self.done(new_device(self, path, file, TEXTDEVICE_READABLE | TEXTDEVICE_WRITABLE));
 }
 ZL_METHOD(InOutFile, "new-instance", inoutfile_new_instance, 0);
 
