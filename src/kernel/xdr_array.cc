@@ -275,8 +275,7 @@ const XDR_TYPE *entry_type(const char *name)
 
 int write_entries(XDR *xdrs, G_LIST *list, const XDR_TYPE *type)
 {
-    int count = 0;
-    for (G_LIST_NODE *node = list->head; node; node = node->next) count++;
+    int count = g_list_count_entries(list);
     if (!xdr_int(xdrs, &count)) return 0;
     for (G_LIST_NODE *node = list->head; node; node = node->next)
         if (!type->filter(xdrs, &node->data)) return 0;

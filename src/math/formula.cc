@@ -318,24 +318,24 @@ extern "C" void *t_fun_free()
 }
 ZL_METHOD(T_Fun, "free", t_fun_free, both);
 
-double tfun_min(T_FUN *f, double a, double b)
+static double extreme(T_FUN *f, double a, double b, double choose(double, double))
 {
-    double least = f->eval(f, &a);
+    double chosen = f->eval(f, &a);
     for (int k = 1; k <= 50; k++) {
         double x = a + (b - a) * k / 50;
-        least = std::fmin(least, f->eval(f, &x));
+        chosen = choose(chosen, f->eval(f, &x));
     }
-    return least;
+    return chosen;
+}
+
+double tfun_min(T_FUN *f, double a, double b)
+{
+    return extreme(f, a, b, std::fmin);
 }
 
 double tfun_max(T_FUN *f, double a, double b)
 {
-    double greatest = f->eval(f, &a);
-    for (int k = 1; k <= 50; k++) {
-        double x = a + (b - a) * k / 50;
-        greatest = std::fmax(greatest, f->eval(f, &x));
-    }
-    return greatest;
+    return extreme(f, a, b, std::fmax);
 }
 
 T_FUN **t_fun_p_alloc(long count)

@@ -168,17 +168,6 @@ ZL_METHOD(Spline1d, "softcopy", spline1d_softcopy, METHOD_UPDATES);
 
 // ---- control values
 
-namespace
-{
-
-double chord_slope(const SPLINE1D *curve, int segment)
-{
-    const double *x = curve->x + segment, *y = curve->y + segment;
-    return (y[1] - y[0]) / (x[1] - x[0]);
-}
-
-} // namespace
-
 // The second and the last but one give the slopes at the nodes. A cubic segment has no others;
 // those of higher degrees lie on a line.
 void zl::spline::find_controls(const SPLINE1D *curve, int segment, double *p)

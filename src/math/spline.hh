@@ -45,6 +45,13 @@ struct Draft {
     void replace(SPLINE1D *old);
 };
 
+// The slope of the straight line between the two nodes of a segment.
+inline double chord_slope(const SPLINE1D *curve, int segment)
+{
+    const double *x = curve->x + segment, *y = curve->y + segment;
+    return (y[1] - y[0]) / (x[1] - x[0]);
+}
+
 // The control values of a segment as its two nodes determine them.
 void find_controls(const SPLINE1D *curve, int segment, double *p);
 // All of them.

@@ -14,14 +14,13 @@ namespace
 // From the nodes, since the control values may be older.
 double slope_at(const SPLINE1D *curve, int segment, double t)
 {
-    const double *x = curve->x + segment, *y = curve->y + segment;
-    if (is_linear(curve)) return (y[1] - y[0]) / (x[1] - x[0]);
+    if (is_linear(curve)) return chord_slope(curve, segment);
     const int n = curve->degree;
     std::vector<double> p(n + 1);
     find_controls(curve, segment, p.data());
     for (int i = 0; i < n; i++) p[i] = n * (p[i + 1] - p[i]);
     const BEZIER1D derivative = {n - 1, n - 1, nullptr, p.data()};
-    return bezier_eval(&derivative, t) / (x[1] - x[0]);
+    return bezier_eval(&derivative, t) / (curve->x[segment + 1] - curve->x[segment]);
 }
 
 // What lies behind an end has no fraction but a distance.
