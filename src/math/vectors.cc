@@ -33,6 +33,14 @@ template <int size> void scale(double *v, double len, double old_length)
     for (int i = 0; i < size; i++) v[i] = v[i] * len / old_length;
 }
 
+template <int size>
+int set_length(double *v, double squared_length, double len, const char *function)
+{
+    if (squared_length < EPS && !report_short_vector(function, squared_length)) return 0;
+    scale<size>(v, len, std::sqrt(squared_length));
+    return 1;
+}
+
 int scale_fvec3(FVEC3 v, float len, const char *function)
 {
     double squared_length = g_fvec3_sqrabs(v);
@@ -42,32 +50,18 @@ int scale_fvec3(FVEC3 v, float len, const char *function)
     return 1;
 }
 
-int scale_vec4(VEC4 v, double len, const char *function)
-{
-    double squared_length = g_vec4_sqrabs(v);
-    if (squared_length < EPS && !report_short_vector(function, squared_length)) return 0;
-    scale<4>(v, len, std::sqrt(squared_length));
-    return 1;
-}
-
 const Vec3 east = {1, 0, 0}; // the direction of vectors that have none
 
 } // namespace
 
 int g_vec3_normalize(VEC3 v)
 {
-    double squared_length = g_vec3_sqrabs(v);
-    if (squared_length < EPS && !report_short_vector("g_vec3_normalize", squared_length)) return 0;
-    scale<3>(v, 1, std::sqrt(squared_length));
-    return 1;
+    return set_length<3>(v, g_vec3_sqrabs(v), 1, "g_vec3_normalize");
 }
 
 int g_vec3_set_length(VEC3 v, double len)
 {
-    double squared_length = g_vec3_sqrabs(v);
-    if (squared_length < EPS && !report_short_vector("g_vec3_set_length", squared_length)) return 0;
-    scale<3>(v, len, std::sqrt(squared_length));
-    return 1;
+    return set_length<3>(v, g_vec3_sqrabs(v), len, "g_vec3_set_length");
 }
 
 int g_vec3_normalize_quietly(VEC3 v)
@@ -235,12 +229,12 @@ double g_vec2_angle(const VEC2 a, const VEC2 b)
 // Reports itself as g_dvec4_normalize.
 int g_vec4_normalize(VEC4 v)
 {
-    return scale_vec4(v, 1, "g_dvec4_normalize");
+    return set_length<4>(v, g_vec4_sqrabs(v), 1, "g_dvec4_normalize");
 }
 
 int g_vec4_set_length(VEC4 v, double len)
 {
-    return scale_vec4(v, len, "g_vec4_set_length");
+    return set_length<4>(v, g_vec4_sqrabs(v), len, "g_vec4_set_length");
 }
 
 int g_vec4_normalize_sign(VEC4 v, const VEC4 s)
