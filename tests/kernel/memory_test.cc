@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "printed.hh"
 #include "zolpa/error.h"
 #include "zolpa/memory.h"
 
@@ -25,13 +26,6 @@ bool is_block(const void *start, long size)
     void *base;
     long recorded;
     return g_get_mem_block_info(start, &base, &recorded) && base == start && recorded == size;
-}
-
-template <class Work> std::string errors_of(Work work)
-{
-    testing::internal::CaptureStderr();
-    work();
-    return testing::internal::GetCapturedStderr();
 }
 
 std::string text(const char *format, auto... values)
@@ -108,7 +102,7 @@ TEST(Memory, ResizesKeepWhatBothSizesShare)
     }
     EXPECT_EQ(g_mem_realloc(block, size, 0), nullptr);
     EXPECT_FALSE(is_block(block, size));
-    EXPECT_EQ(errors_of([] { EXPECT_EQ(g_mem_realloc(nullptr, 0, 0), nullptr); }), "");
+    EXPECT_EQ(printed(2, [] { EXPECT_EQ(g_mem_realloc(nullptr, 0, 0), nullptr); }), "");
 }
 
 TEST(Memory, MisuseIsReportedAndRefused)
@@ -149,8 +143,8 @@ TEST(Memory, MisuseIsReportedAndRefused)
     };
     memcpy(block, "hello, world", 12);
     for (const auto &[misuse, report] : cases)
-        EXPECT_EQ(errors_of([&] { misuse(block, freed, &outside); }), bad_usage + report);
-    EXPECT_EQ(errors_of([] { g_mem_free(nullptr, 7); }),
+        EXPECT_EQ(printed(2, [&] { misuse(block, freed, &outside); }), bad_usage + report);
+    EXPECT_EQ(printed(2, [] { g_mem_free(nullptr, 7); }),
               "Trying to free NULL pointer with size 7.\n");
     EXPECT_TRUE(is_block(block, 12));
     EXPECT_EQ(bytes(block, 12), "hello, world");
@@ -199,7 +193,7 @@ TEST(Memory, SmartResizesKeepOnlyTheUsedEntries)
     EXPECT_EQ(array[2], 2);
     EXPECT_EQ(bytes(array + 3, 17 * sizeof(int)), fresh(17 * sizeof(int)));
     array = g_smart_int_realloc(array, 0, 20, 30);
-    EXPECT_EQ(errors_of([&] { array = g_smart_int_realloc(array, 32, 30, 31); }),
+    EXPECT_EQ(printed(2, [&] { array = g_smart_int_realloc(array, 32, 30, 31); }),
               "g_smart_mem_realloc: number > max_number\n"
               "g_smart_mem_realloc: number > new_max_number\n");
     int_free(array, 31);

@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include "kernel/stored_classes.hh"
+#include "objects.hh"
 #include "zolpa/packed_file.h"
 
 using namespace zl;
@@ -20,19 +21,8 @@ protected:
     std::string path = testing::TempDir() + "object_file_" + std::to_string(getpid());
     ~ObjectFile() override { std::filesystem::remove(path); }
 
-    bool write(void *object)
-    {
-        XDR *file = g_xdr_open_file(path.c_str(), omWrite);
-        bool written = g_xdr_instance(file, &object);
-        return g_xdr_close_file(file) && written;
-    }
-    bool read(void *holder)
-    {
-        XDR *file = g_xdr_open_file(path.c_str(), omRead);
-        if (!file) return false;
-        bool done = g_xdr_instance(file, holder);
-        return g_xdr_close_file(file) && done;
-    }
+    bool write(void *object) { return test::write_object(path, object); }
+    bool read(void *holder) { return test::read_object(path, holder); }
     std::string bytes()
     {
         std::ifstream file(path, std::ios::binary);

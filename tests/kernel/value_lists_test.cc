@@ -10,7 +10,7 @@
 #include <rpc/xdr.h>
 
 #include "kernel/class.hh"
-#include "zolpa/xdr.h"
+#include "objects.hh"
 
 using namespace zl;
 
@@ -129,12 +129,8 @@ TEST(ValueLists, ObjectFilesKeepThemAndDamagedOnesAreRefused)
 {
     std::string path = testing::TempDir() + "value_lists_" + std::to_string(getpid());
     LIST_OF_INST *list = new_dots(3, 1), *back = new_dots(2, 5);
-    XDR *file = g_xdr_open_file(path.c_str(), omWrite);
-    EXPECT_TRUE(g_xdr_instance(file, &list));
-    EXPECT_TRUE(g_xdr_close_file(file));
-    file = g_xdr_open_file(path.c_str(), omRead);
-    EXPECT_TRUE(g_xdr_instance(file, &back));
-    g_xdr_close_file(file);
+    EXPECT_TRUE(test::write_object(path, list));
+    EXPECT_TRUE(test::read_object(path, &back));
     EXPECT_EQ(places(back), "1 2 3 ");
     send(back, "delete");
     send(list, "delete");
@@ -148,7 +144,8 @@ TEST(ValueLists, ObjectFilesKeepThemAndDamagedOnesAreRefused)
         damaged[i] ^= 0x41;
         std::ofstream(path) << damaged;
         back = nullptr;
-        if (!(file = g_xdr_open_file(path.c_str(), omRead))) continue;
+        XDR *file = g_xdr_open_file(path.c_str(), omRead);
+        if (!file) continue;
         g_xdr_instance_of(file, &back, List_Of_Inst);
         g_xdr_close_file(file);
         if (back) send(back, "delete");

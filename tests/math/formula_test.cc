@@ -5,9 +5,9 @@
 #include <unistd.h>
 #include <vector>
 
+#include "objects.hh"
 #include "zolpa/formula.h"
 #include "zolpa/spline.h"
-#include "zolpa/xdr.h"
 
 using namespace zl;
 
@@ -166,16 +166,10 @@ TEST_F(Formula, CopiesAreIndependent)
 TEST_F(Formula, ComesBackFromAnObjectFile)
 {
     std::string path = testing::TempDir() + "formula_" + std::to_string(getpid());
-    auto write = [&] {
-        XDR *file = g_xdr_open_file(path.c_str(), omWrite);
-        bool written = g_xdr_instance(file, &formula);
-        return g_xdr_close_file(file) && written;
-    };
+    auto write = [&] { return test::write_object(path, formula); };
     auto read = [&] {
         T_FUN *copy = nullptr;
-        XDR *file = g_xdr_open_file(path.c_str(), omRead);
-        EXPECT_TRUE(g_xdr_instance(file, &copy));
-        g_xdr_close_file(file);
+        EXPECT_TRUE(test::read_object(path, &copy));
         return copy;
     };
     const double values[] = {2, 5};

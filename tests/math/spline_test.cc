@@ -7,9 +7,9 @@
 #include <sstream>
 #include <unistd.h>
 
+#include "objects.hh"
 #include "printed.hh"
 #include "zolpa/spline.h"
-#include "zolpa/xdr.h"
 
 using namespace zl;
 
@@ -303,18 +303,13 @@ TEST_F(Splines, TextFiles)
 
 TEST_F(Splines, ObjectFiles)
 {
-    auto write = [&](SPLINE1D *s) {
-        XDR *file = g_xdr_open_file(path.c_str(), omWrite);
-        const bool written = g_xdr_instance(file, &s);
-        return g_xdr_close_file(file) && written;
-    };
     auto read = [&](SPLINE1D *s) {
         XDR *file = g_xdr_open_file(path.c_str(), omRead);
         if (file) g_xdr_instance_of(file, &s, Spline1d);
         if (file) g_xdr_close_file(file);
         return s;
     };
-    EXPECT_TRUE(write(curve));
+    EXPECT_TRUE(test::write_object(path, curve));
     SPLINE1D *other = read(nullptr);
     ASSERT_NE(other, nullptr);
     EXPECT_EQ(other->x, nullptr);
@@ -322,7 +317,7 @@ TEST_F(Splines, ObjectFiles)
     make_cubic();
     send(curve, "list-alloc", 9);
     curve->mark[3] = 1;
-    EXPECT_TRUE(write(curve));
+    EXPECT_TRUE(test::write_object(path, curve));
     EXPECT_EQ(read(other), other);
     EXPECT_EQ(other->last_alloc, 8);
     EXPECT_EQ(other->mark[3], 1);
