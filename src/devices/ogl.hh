@@ -14,7 +14,7 @@
 #include <string>
 #include <vector>
 
-#include "zolpa/graphicdev.h"
+#include "zolpa/texture.h"
 
 constexpr int number_of_buffer_modes = 4; // combinations of the bits below
 constexpr int double_buffered = 1;
@@ -245,6 +245,7 @@ extern Recording recording;
 
 // ---- ogl_textures.cc
 bool texture_in_use();
+void send_texture_matrix(const TEXTURE_ENTRY &entry);
 
 // ---- ogl_extensions.cc
 enum Extension {

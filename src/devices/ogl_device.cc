@@ -9,7 +9,6 @@
 #include "kernel/class.hh"
 #include "kernel/text.hh"
 #include "zolpa/matrices.h"
-#include "zolpa/texture.h"
 #include "zolpa/vislist.h"
 
 using namespace zl;

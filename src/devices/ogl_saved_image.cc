@@ -6,7 +6,6 @@
 
 #include "devices/ogl.hh"
 #include "kernel/class.hh"
-#include "zolpa/texture.h"
 
 using namespace zl;
 using namespace zl::ogl;

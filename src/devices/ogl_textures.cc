@@ -15,7 +15,6 @@
 #include "devices/ogl.hh"
 #include "devices/texture_image.hh"
 #include "kernel/class.hh"
-#include "zolpa/texture.h"
 
 using namespace zl::ogl;
 
@@ -166,13 +165,6 @@ void send_environment(const TEXTURE_ENTRY &entry)
     glTexEnvfv(GL_TEXTURE_ENV, GL_TEXTURE_ENV_COLOR, color);
 }
 
-void send_matrix(const TEXTURE_ENTRY &entry)
-{
-    glMatrixMode(GL_TEXTURE);
-    glLoadMatrixd(entry.texture_matrix[0]);
-    glMatrixMode(GL_MODELVIEW);
-}
-
 // Sends what changed. `texels` are those of the physical texture, or NULL when there are none.
 // Answers whether the texture has its image.
 bool update_texture(TEXTURE_ENTRY &entry, const void *texels)
@@ -191,7 +183,7 @@ bool update_texture(TEXTURE_ENTRY &entry, const void *texels)
     if (image.min_filter > G_TEXTURE_LINEAR_MODE && (new_image || new_parameters) && complete)
         glGenerateMipmap(target_of(image));
     if (image.parameters_outdated & any) send_environment(image);
-    if (entry.matrix_outdated & any) send_matrix(entry);
+    if (entry.matrix_outdated & any) send_texture_matrix(entry);
     if (complete) image.image_outdated &= ~any;
     image.colormap_outdated &= ~any;
     image.parameters_outdated &= ~any;
@@ -230,6 +222,13 @@ void *device_texels(const TEXTURE_ENTRY &entry, const void *data)
 bool zl::ogl::texture_in_use()
 {
     return enabled_target;
+}
+
+void zl::ogl::send_texture_matrix(const TEXTURE_ENTRY &entry)
+{
+    glMatrixMode(GL_TEXTURE);
+    glLoadMatrixd(entry.texture_matrix[0]);
+    glMatrixMode(GL_MODELVIEW);
 }
 
 int g_ogl_add_texture(int dimension, int width, int height, int depth, int border, int components,

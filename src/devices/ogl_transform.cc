@@ -7,11 +7,11 @@
 #include <cstdio>
 
 #include "devices/ogl.hh"
+#include "devices/transform_matrix.hh"
 #include "kernel/class.hh"
-#include "zolpa/matrices.h"
-#include "zolpa/texture.h"
 
 using namespace zl::ogl;
+using zl::is_step;
 
 namespace
 {
@@ -84,30 +84,10 @@ void build_step(int mode, const double *data, MATRIX44 out)
     g_build_transform_matrix(mode, out, values);
 }
 
-bool is_step(int mode)
-{
-    return mode >= G_TRANSFORM_ROTATE && mode <= G_TRANSFORM_SCALE_BACK;
-}
-
 // Answers whether the matrix changed.
 bool change(int mode, MATRIX44 m, double *data)
 {
-    auto &given = *reinterpret_cast<MATRIX44 *>(data);
-    MATRIX44 step;
-    if (mode == G_MODE_SET) {
-        g_matrix44_assign(given, m);
-    } else if (mode == G_TRANSFORM_RIGHT) {
-        g_matrix44_mult(m, m, given);
-    } else if (mode == G_TRANSFORM_LEFT) {
-        g_matrix44_mult(m, given, m);
-    } else if (is_step(mode)) {
-        build_step(mode, data, step);
-        g_matrix44_mult(m, m, step);
-    } else {
-        if (mode == G_MODE_GET) g_matrix44_assign(m, given);
-        return false;
-    }
-    return true;
+    return zl::transform_matrix(mode, m, data) && mode != G_MODE_GET;
 }
 
 void transform_projection(OGL_INFO &info, int mode, double *data)
@@ -135,15 +115,10 @@ void transform_model(OGL_INFO &info, int mode, double *data)
 {
     if (!change(mode, info.model, data)) return;
     if (!recording.any()) return send_model(info);
-    MATRIX44 step;
     if (mode == G_TRANSFORM_RIGHT)
         record_model(*reinterpret_cast<MATRIX44 *>(data), false);
-    else if (is_step(mode)) {
-        build_step(mode, data, step);
-        record_model(step, false);
-    } else {
+    else
         record_model(info.model, true);
-    }
 }
 
 void get_combined(const OGL_INFO &info, MATRIX44 out)
@@ -173,10 +148,7 @@ void transform_texture(int mode, double *data)
     int image_outdated = entry.image_outdated;
     g_texture_transform(mode, handle, data);
     entry.image_outdated = image_outdated; // the texels are still the same
-    if (!is_step(mode)) return;
-    glMatrixMode(GL_TEXTURE);
-    glLoadMatrixd(entry.texture_matrix[0]);
-    glMatrixMode(GL_MODELVIEW);
+    if (is_step(mode)) send_texture_matrix(entry);
 }
 
 } // namespace
@@ -207,6 +179,12 @@ int g_ogl_transform(int mode, int matrix, void *data)
     OGL_INFO &info = *current_info_ogl;
     auto *values = static_cast<double *>(data);
     auto &out = *static_cast<MATRIX44 *>(data);
+    MATRIX44 step;
+    if (is_step(mode) && (matrix == G_MATRIX_PROJECTION || matrix == G_MATRIX_MODEL)) {
+        build_step(mode, values, step);
+        mode = G_TRANSFORM_RIGHT;
+        values = step[0];
+    }
     switch (matrix) {
     case G_MATRIX_PROJECTION:
         transform_projection(info, mode, values);

@@ -1,8 +1,7 @@
-// The matrices of the elementary transformations that the devices' `transform` offers.
-#include <cmath>
+// The transformations that the devices' `transform` offers.
+#include "devices/transform_matrix.hh"
 
-#include "zolpa/graphicdev.h"
-#include "zolpa/matrices.h"
+#include <cmath>
 
 namespace
 {
@@ -22,7 +21,7 @@ void rotation(MATRIX44 out, const double axis[3], double angle)
 
 void g_build_transform_matrix(int mode, MATRIX44 out, const double *args)
 {
-    if (mode < G_TRANSFORM_ROTATE || mode > G_TRANSFORM_SCALE_BACK) return;
+    if (!zl::is_step(mode)) return;
     if (mode == G_TRANSFORM_ROTATE) return rotation(out, args, args[3]);
     if (mode == G_TRANSFORM_ROTATE_BACK) return rotation(out, args, -args[3]);
     g_matrix44_set_identity(out);
@@ -40,4 +39,25 @@ void g_build_transform_matrix(int mode, MATRIX44 out, const double *args)
             out[i][i] = 1 / args[i];
             break;
         }
+}
+
+bool zl::transform_matrix(int mode, MATRIX44 m, double *data)
+{
+    auto &given = *reinterpret_cast<MATRIX44 *>(data);
+    MATRIX44 step;
+    if (mode == G_MODE_GET) {
+        g_matrix44_assign(m, given);
+    } else if (mode == G_MODE_SET) {
+        g_matrix44_assign(given, m);
+    } else if (mode == G_TRANSFORM_RIGHT) {
+        g_matrix44_mult(m, m, given);
+    } else if (mode == G_TRANSFORM_LEFT) {
+        g_matrix44_mult(m, given, m);
+    } else if (is_step(mode)) {
+        g_build_transform_matrix(mode, step, data);
+        g_matrix44_mult(m, m, step);
+    } else {
+        return false;
+    }
+    return true;
 }

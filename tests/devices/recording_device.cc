@@ -8,6 +8,7 @@
 #include <cstring>
 #include <limits>
 
+#include "devices/transform_matrix.hh"
 #include "kernel/class.hh"
 #include "zolpa/math.h"
 
@@ -113,20 +114,7 @@ int transform(int mode, int code, void *data)
         return 1;
     }
     if (code > G_MATRIX_MODEL) return -1;
-    if (mode == G_MODE_GET) {
-        g_matrix44_assign(matrix(code), given);
-    } else if (mode == G_MODE_SET) {
-        g_matrix44_assign(given, matrix(code));
-    } else if (mode == G_TRANSFORM_LEFT) {
-        g_matrix44_mult(matrix(code), given, matrix(code));
-    } else {
-        MATRIX44 step;
-        if (mode == G_TRANSFORM_RIGHT)
-            g_matrix44_assign(given, step);
-        else
-            g_build_transform_matrix(mode, step, static_cast<double *>(data));
-        g_matrix44_mult(matrix(code), matrix(code), step);
-    }
+    transform_matrix(mode, matrix(code), static_cast<double *>(data));
     return 1;
 }
 
