@@ -200,6 +200,10 @@ private:
 
 void send_depthcue(const OGL_INFO &info);
 void set_quality(bool smooth);
+inline void set_ability(GLenum ability, bool on)
+{
+    (on ? glEnable : glDisable)(ability);
+}
 
 // ---- ogl_draw.cc
 

@@ -1,12 +1,13 @@
 // The attributes of the OpenGL device: colours, surface, depth cue, clip planes, buffers.
 #include <algorithm>
 #include <cstdio>
-#include <cstring>
 
+#include "devices/attribute_table.hh"
 #include "devices/ogl.hh"
 #include "devices/x_display.hh"
 #include "kernel/class.hh"
 
+using namespace zl;
 using namespace zl::ogl;
 
 namespace
@@ -17,33 +18,11 @@ constexpr GLenum logic_op_table[] = {
     GL_AND,         GL_NAND,         GL_OR,         GL_NOR,           GL_XOR,  GL_EQUIV,
     GL_AND_REVERSE, GL_AND_INVERTED, GL_OR_REVERSE, GL_OR_INVERTED};
 
-// Called for one attribute: a mode that it does not handle is reported by its name.
-using Handler = bool (*)(OGL_INFO &info, int mode, void *data);
-
-template <class Value> Value &as(void *data)
-{
-    return *static_cast<Value *>(data);
-}
-
-void enable(GLenum ability, bool on)
-{
-    (on ? glEnable : glDisable)(ability);
-}
-
 // ---- one function for each attribute: true when it handles the mode
-
-template <class Value, Value OGL_INFO::*field> bool plain(OGL_INFO &info, int mode, void *data)
-{
-    if (mode == G_MODE_GET)
-        memcpy(data, &(info.*field), sizeof(Value));
-    else if (mode == G_MODE_SET)
-        memcpy(&(info.*field), data, sizeof(Value));
-    return mode == G_MODE_GET || mode == G_MODE_SET;
-}
 
 template <VEC3 OGL_INFO::*field> bool pen_color(OGL_INFO &info, int mode, void *data)
 {
-    if (!plain<VEC3, field>(info, mode, data)) return false;
+    if (!plain<field>(info, mode, data)) return false;
     if (mode == G_MODE_SET) {
         recording.line_color_set = true;
         renew_colors();
@@ -73,7 +52,7 @@ bool resolution(OGL_INFO &info, int mode, void *data)
 
 bool background(OGL_INFO &info, int mode, void *data)
 {
-    if (!plain<VEC3, &OGL_INFO::background_color>(info, mode, data)) return false;
+    if (!plain<&OGL_INFO::background_color>(info, mode, data)) return false;
     if (mode == G_MODE_SET && info.depthcue.type) send_depthcue(info);
     return true;
 }
@@ -92,15 +71,15 @@ bool line_width(OGL_INFO &, int mode, void *data)
 
 bool antialias(OGL_INFO &info, int mode, void *data)
 {
-    if (!plain<int, &OGL_INFO::antialias>(info, mode, data)) return false;
+    if (!plain<&OGL_INFO::antialias>(info, mode, data)) return false;
     if (mode == G_MODE_SET)
-        enable(GL_LINE_SMOOTH, info.antialias && info.workaround != no_smooth_lines);
+        set_ability(GL_LINE_SMOOTH, info.antialias && info.workaround != no_smooth_lines);
     return true;
 }
 
 bool depthcue(OGL_INFO &info, int mode, void *data)
 {
-    if (!plain<DEPTHCUE_TYPE, &OGL_INFO::depthcue>(info, mode, data)) return false;
+    if (!plain<&OGL_INFO::depthcue>(info, mode, data)) return false;
     if (mode == G_MODE_GET) return true;
     DEPTHCUE_TYPE &cue = info.depthcue;
     if (!(cue.near_bound >= -1 && cue.far_bound <= 1 && cue.far_bound > cue.near_bound &&
@@ -114,7 +93,7 @@ bool depthcue(OGL_INFO &info, int mode, void *data)
 
 bool surface(OGL_INFO &info, int mode, void *data)
 {
-    if (!plain<SUPROP_DEV, &OGL_INFO::suprop>(info, mode, data)) return false;
+    if (!plain<&OGL_INFO::suprop>(info, mode, data)) return false;
     if (mode == G_MODE_SET) {
         recording.surface_set = true;
         renew_surface();
@@ -218,7 +197,7 @@ bool clipplane(OGL_INFO &info, int mode, void *data)
         return true;
     case G_MODE_SWITCH_PLANE:
         plane.on = record.on;
-        enable(name, plane.on);
+        set_ability(name, plane.on);
         return true;
     case G_MODE_FIX_PLANE:
         plane.fixed = record.fixed;
@@ -230,7 +209,8 @@ bool clipplane(OGL_INFO &info, int mode, void *data)
 template <GLenum ability, bool any_value> bool switched(OGL_INFO &, int mode, void *data)
 {
     if (mode == G_MODE_GET) as<int>(data) = glIsEnabled(ability);
-    if (mode == G_MODE_SET) enable(ability, any_value ? as<int>(data) != 0 : as<int>(data) == 1);
+    if (mode == G_MODE_SET)
+        set_ability(ability, any_value ? as<int>(data) != 0 : as<int>(data) == 1);
     return mode == G_MODE_GET || mode == G_MODE_SET;
 }
 
@@ -274,7 +254,7 @@ bool logic_op(OGL_INFO &info, int mode, void *data)
     bool plain_copy = code == G_LOGIC_COPY;
     if (usable(info, blend_logic_op)) glBlendEquation(plain_copy ? GL_FUNC_ADD : GL_LOGIC_OP);
     glLogicOp(logic_op_table[code]);
-    enable(GL_COLOR_LOGIC_OP, !plain_copy);
+    set_ability(GL_COLOR_LOGIC_OP, !plain_copy);
     return true;
 }
 
@@ -284,36 +264,25 @@ bool line_stipple(OGL_INFO &, int mode, void *data)
     if (mode == G_MODE_SET) {
         int pattern = as<int>(data) & 0xffff;
         glLineStipple(1, GLushort(pattern));
-        enable(GL_LINE_STIPPLE, pattern != 0xffff);
+        set_ability(GL_LINE_STIPPLE, pattern != 0xffff);
     }
     return true;
 }
 
-bool only_asked(OGL_INFO &, int, void *)
-{
-    return false;
-}
-
-struct Attribute {
-    const char *name;
-    Handler handle; // NULL: not an attribute of this device
-    int answer;     // to the question whether the device has it; -1: not a question
-};
-
-constexpr Attribute attributes[] = {
+constexpr Attribute<OGL_INFO> attributes[] = {
     {"", nullptr, -1},
     {"G_RASTER_ABILITY", only_asked, 1},
     {"G_COLOR_ABILITY", only_asked, 1},
     {"G_ZBUFF_ABILITY", only_asked, 1},
     {"G_RESOLUTION", resolution, -1},
-    {"G_ASPECTRATIO", plain<double, &OGL_INFO::aspect>, -1},
+    {"G_ASPECTRATIO", plain<&OGL_INFO::aspect>, -1},
     {"G_BACKGROUND_COLOR", background, -1},
     {"G_LINE_COLOR", pen_color<&OGL_INFO::line_color>, -1},
     {"G_LINE_WIDTH", line_width, -1},
     {"G_ANTIALIAS", antialias, -1},
     {"G_DEPTHCUE", depthcue, -1},
     {"G_PATCH_SUPROP", surface, -1},
-    {"G_TEXT_COLOR", plain<VEC3, &OGL_INFO::text_color>, -1},
+    {"G_TEXT_COLOR", plain<&OGL_INFO::text_color>, -1},
     {"", nullptr, -1},
     {"G_DOUBLEBUFFER", double_buffer, 1},
     {"G_LIGHT_MODEL", light_model, -1},
@@ -347,14 +316,14 @@ int g_ogl_attribute(int mode, int type, void *data)
     if (mode != G_MODE_GET && (mode != G_MODE_ASK || type == G_READDISPLAY)) flush_draw();
     OGL_INFO &info = *current_info_ogl;
     if (type < 0 || type >= int(std::size(attributes)) || !attributes[type].handle) return -1;
-    const Attribute &attribute = attributes[type];
+    const Attribute<OGL_INFO> &attribute = attributes[type];
     if (mode == G_MODE_ASK) {
         if (type == G_STEREO_ABILITY) return info.stereo_ability;
         if (type == G_READDISPLAY) return g_ogl_readdisplay(current_dev_ogl, &info, data);
         if (attribute.answer >= 0) return attribute.answer;
     }
     bool ends_frame = mode == G_MODE_END_FRAME; // which comes without data
-    if (!data && !ends_frame && attribute.handle != only_asked) {
+    if (!data && !ends_frame && attribute.handle != only_asked<OGL_INFO>) {
         zl::error("g_ogl_attribute: NULL data pointer");
         return -1;
     }

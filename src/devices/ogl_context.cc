@@ -22,11 +22,6 @@ double eye_z(const MATRIX44 projection, double depth)
     return slope ? offset / slope : depth;
 }
 
-void set_ability(GLenum ability, bool on)
-{
-    (on ? glEnable : glDisable)(ability);
-}
-
 constexpr GLenum carried_abilities[] = {GL_DEPTH_TEST, GL_BLEND, GL_LINE_STIPPLE, GL_LINE_SMOOTH,
                                         GL_POINT_SMOOTH};
 

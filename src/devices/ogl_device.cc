@@ -333,8 +333,7 @@ extern "C" void *graphicogl_set_output_quality(int quality)
     flush_draw();
     make_current(*info_of(self));
     // Not polygons: blended one by one, they would let the background through along their edges.
-    for (GLenum smoothing : {GL_POINT_SMOOTH, GL_LINE_SMOOTH})
-        (quality == 1 ? glEnable : glDisable)(smoothing);
+    for (GLenum smoothing : {GL_POINT_SMOOTH, GL_LINE_SMOOTH}) set_ability(smoothing, quality == 1);
     set_quality(quality == 1);
     return_context();
     return self.done();

@@ -159,7 +159,7 @@ void enable(int &known, GLenum ability, bool on)
 {
     if (known == on) return;
     known = on;
-    (on ? glEnable : glDisable)(ability);
+    set_ability(ability, on);
 }
 
 void prepare()
@@ -194,8 +194,7 @@ bool prepare_in_list()
     if (batch.kind == Kind::lines && !recording.line_color_set) recording.uses_line_color = true;
     if (patches && !batch.colored && !recording.light_set && !recording.surface_set) return false;
     glPushAttrib(GL_LIGHTING_BIT | GL_CURRENT_BIT);
-    if (!patches || recording.light_set)
-        (patches && light_model_switch ? glEnable : glDisable)(GL_LIGHTING);
+    if (!patches || recording.light_set) set_ability(GL_LIGHTING, patches && light_model_switch);
     if (patches && recording.surface_set) {
         glDisable(GL_COLOR_MATERIAL);
         send_surface(current_info_ogl->suprop);

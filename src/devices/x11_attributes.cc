@@ -2,12 +2,13 @@
 // window.
 #include <cstdio>
 #include <cstdlib>
-#include <cstring>
 
+#include "devices/attribute_table.hh"
 #include "devices/x11.hh"
 #include "devices/x_display.hh"
 #include "kernel/class.hh"
 
+using namespace zl;
 using namespace zl::x11;
 
 namespace
@@ -17,33 +18,11 @@ constexpr int logic_op_table[] = {
     GXclear, GXset, GXcopy, GXcopyInverted, GXnoop,       GXinvert,      GXand,       GXnand,
     GXor,    GXnor, GXxor,  GXequiv,        GXandReverse, GXandInverted, GXorReverse, GXorInverted};
 
-// Called for one attribute. Answers whether it handles the mode.
-using Handler = bool (*)(X11_INFO &info, int mode, void *data);
-
-template <class Value> Value &as(void *data)
-{
-    return *static_cast<Value *>(data);
-}
-
-template <class Value, Value X11_INFO::*field> bool plain(X11_INFO &info, int mode, void *data)
-{
-    if (mode == G_MODE_GET)
-        memcpy(data, &(info.*field), sizeof(Value));
-    else if (mode == G_MODE_SET)
-        memcpy(&(info.*field), data, sizeof(Value));
-    return mode == G_MODE_GET || mode == G_MODE_SET;
-}
-
 // What this device has not always has the same value.
 template <int value, bool may_be_set> bool fixed(X11_INFO &, int mode, void *data)
 {
     if (mode == G_MODE_GET) as<int>(data) = value;
     return mode == G_MODE_GET || (may_be_set && mode == G_MODE_SET);
-}
-
-bool only_asked(X11_INFO &, int, void *)
-{
-    return false;
 }
 
 bool resolution(X11_INFO &info, int mode, void *data)
@@ -69,7 +48,7 @@ bool aspect_ratio(X11_INFO &info, int mode, void *data)
 
 bool background(X11_INFO &info, int mode, void *data)
 {
-    if (!plain<VEC3, &X11_INFO::background_color>(info, mode, data)) return false;
+    if (!plain<&X11_INFO::background_color>(info, mode, data)) return false;
     unsigned long pixel = pixel_of(info.background_color);
     XSetForeground(info.display, info.background_gc, pixel);
     XSetWindowBackground(info.display, info.window, pixel);
@@ -78,7 +57,7 @@ bool background(X11_INFO &info, int mode, void *data)
 
 bool line_width(X11_INFO &info, int mode, void *data)
 {
-    if (!plain<int, &X11_INFO::line_width>(info, mode, data)) return false;
+    if (!plain<&X11_INFO::line_width>(info, mode, data)) return false;
     // The server draws lines without a width as fine as those of one pixel, and much faster.
     int width = abs(info.line_width);
     XSetLineAttributes(info.display, info.line_gc, width == 1 ? 0 : width,
@@ -88,7 +67,7 @@ bool line_width(X11_INFO &info, int mode, void *data)
 
 bool depthcue(X11_INFO &info, int mode, void *data)
 {
-    if (!plain<DEPTHCUE_TYPE, &X11_INFO::depthcue>(info, mode, data)) return false;
+    if (!plain<&X11_INFO::depthcue>(info, mode, data)) return false;
     DEPTHCUE_TYPE &cue = info.depthcue;
     if (!(cue.near_bound >= -1 && cue.far_bound <= 1 && cue.far_bound > cue.near_bound &&
           cue.minimum >= 0 && cue.minimum <= 1)) {
@@ -118,7 +97,7 @@ bool double_buffer(X11_INFO &info, int mode, void *data)
 bool light_model(X11_INFO &info, int mode, void *data)
 {
     if (mode == G_MODE_SET && as<int>(data) != 0 && as<int>(data) != 1) return true;
-    return plain<int, &X11_INFO::light_model>(info, mode, data);
+    return plain<&X11_INFO::light_model>(info, mode, data);
 }
 
 bool origin(X11_INFO &info, int mode, void *data)
@@ -154,13 +133,7 @@ bool logic_op(X11_INFO &info, int mode, void *data)
     return true;
 }
 
-struct Attribute {
-    const char *name;
-    Handler handle; // NULL: not an attribute of this device
-    int answer;     // to the question whether the device has it; -1: not a question
-};
-
-constexpr Attribute attributes[] = {
+constexpr Attribute<X11_INFO> attributes[] = {
     {"", nullptr, -1},
     {"G_RASTER_ABILITY", only_asked, 1},
     {"G_COLOR_ABILITY", only_asked, 1},
@@ -168,12 +141,12 @@ constexpr Attribute attributes[] = {
     {"G_RESOLUTION", resolution, -1},
     {"G_ASPECTRATIO", aspect_ratio, -1},
     {"G_BACKGROUND_COLOR", background, -1},
-    {"G_LINE_COLOR", plain<VEC3, &X11_INFO::line_color>, -1},
+    {"G_LINE_COLOR", plain<&X11_INFO::line_color>, -1},
     {"G_LINE_WIDTH", line_width, -1},
     {"G_ANTIALIAS", fixed<0, false>, -1},
     {"G_DEPTHCUE", depthcue, -1},
-    {"G_PATCH_SUPROP", plain<SUPROP_DEV, &X11_INFO::suprop>, -1},
-    {"G_TEXT_COLOR", plain<VEC3, &X11_INFO::text_color>, -1},
+    {"G_PATCH_SUPROP", plain<&X11_INFO::suprop>, -1},
+    {"G_TEXT_COLOR", plain<&X11_INFO::text_color>, -1},
     {"", nullptr, -1},
     {"G_DOUBLEBUFFER", double_buffer, 1},
     {"G_LIGHT_MODEL", light_model, -1},
@@ -192,7 +165,7 @@ constexpr Attribute attributes[] = {
     {"G_AUTO_STEREO", nullptr, -1},
     {"G_FONT", nullptr, -1},
     {"G_POINT_SIZE", point_size, -1},
-    {"G_POINT_COLOR", plain<VEC3, &X11_INFO::point_color>, -1},
+    {"G_POINT_COLOR", plain<&X11_INFO::point_color>, -1},
     {"G_BLENDING", fixed<0, false>, -1},
     {"G_LOGIC_OP", logic_op, -1},
     {"G_LINE_STIPPLE", fixed<-1, true>, 1},
@@ -209,7 +182,7 @@ int g_x11_attribute(int mode, int type, void *data)
         fprintf(stderr, "g_x11_attribute: unknown mode %d\n", mode);
         return -1;
     }
-    const Attribute &attribute = attributes[type];
+    const Attribute<X11_INFO> &attribute = attributes[type];
     if (mode == G_MODE_ASK && type == G_READDISPLAY)
         return g_x11_readdisplay(standard_graphic_device, &info, data);
     if (mode == G_MODE_ASK && attribute.answer >= 0) return attribute.answer;
