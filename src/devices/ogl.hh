@@ -58,7 +58,6 @@ struct OGL_INFO {
 
     int width, height; // of the drawing area
     double aspect;
-    int screen_height;
 
     Display *display;
     int screen;
@@ -179,8 +178,8 @@ bool open_windows(OGL_INFO &info, const char *name);
 void close_windows(OGL_INFO &info);
 // The context of the device's buffer mode takes the following OpenGL calls.
 void make_current(OGL_INFO &info);
-void set_size_hints(const OGL_INFO &info, long flags, int max_side, int width, int height);
-void resize_children(const OGL_INFO &info, int width, int height);
+// Notes the size of the parent and gives it to the children.
+void set_window_size(OGL_INFO &info, int width, int height);
 
 // ---- ogl_context.cc: puts the whole stored state into the current context
 void update_ogl_context(OGL_INFO &info);

@@ -37,12 +37,9 @@ bool resolution(OGL_INFO &info, int mode, void *data)
         size[0] = info.width;
         size[1] = info.height;
     } else if (mode == G_MODE_SET && size[0] > 0 && size[1] > 0) {
-        info.width = size[0];
-        info.height = size[1];
-        info.aspect = double(info.width) / info.height;
-        set_size_hints(info, PAspect, 0, info.width, info.height);
-        XResizeWindow(info.display, info.parent, info.width, info.height);
-        resize_children(info, info.width, info.height);
+        set_aspect_hint(info.display, info.parent, size[0], size[1]);
+        XResizeWindow(info.display, info.parent, size[0], size[1]);
+        set_window_size(info, size[0], size[1]);
         XRaiseWindow(info.display, info.parent);
         XRaiseWindow(info.display, info.children[info.buffer_mode]);
         glViewport(0, 0, info.width, info.height);

@@ -2,7 +2,6 @@
 // user who interrupts a long drawing.
 #include <X11/cursorfont.h>
 
-#include <algorithm>
 #include <cstdio>
 #include <cstring>
 
@@ -90,12 +89,8 @@ void follow_window_size(OGL_INFO &info)
 {
     XWindowAttributes parent;
     if (!XGetWindowAttributes(info.display, info.parent, &parent)) return;
-    if (parent.width != info.width || parent.height != info.height) {
-        info.width = parent.width;
-        info.height = parent.height;
-        info.aspect = info.height < 1 ? 1.0 : double(info.width) / info.height;
-        resize_children(info, info.width, info.height);
-    }
+    if (parent.width != info.width || parent.height != info.height)
+        set_window_size(info, parent.width, parent.height);
     XRaiseWindow(info.display, child_of(info));
     glViewport(0, 0, info.width, info.height);
 }
@@ -114,12 +109,13 @@ void set_double_buffer(int on)
     g_ogl_attribute(G_MODE_SET, G_DOUBLEBUFFER, &on);
 }
 
-void take_over_size(OGL_INFO &info, const zl::WindowPlace &place)
+void set_size_hints(const OGL_INFO &info, long flags, int width, int height)
 {
-    info.width = place.width;
-    info.height = place.height;
-    info.aspect = double(place.width) / std::max(place.height, 1);
-    resize_children(info, place.width, place.height);
+    XSizeHints hints = {};
+    hints.flags = flags;
+    hints.max_width = hints.max_height = zl::largest_side(info.display, info.screen);
+    hints.min_aspect = hints.max_aspect = {width, height};
+    XSetWMNormalHints(info.display, info.parent, &hints);
 }
 
 void raise_windows(const OGL_INFO &info)
@@ -137,10 +133,9 @@ void fill_screen(OGL_INFO &info)
         return;
     }
     before_full_screen = {place, info.buffer_mode & double_buffered};
-    set_size_hints(info, PMaxSize,
-                   std::max(DisplayWidth(info.display, info.screen), info.screen_height), 1, 1);
+    set_size_hints(info, PMaxSize, 1, 1);
     place = zl::cover_screen(info.display, info.parent);
-    take_over_size(info, place);
+    set_window_size(info, place.width, place.height);
     if (g_ogl_single_buffer_is_deeper()) set_double_buffer(0);
     glViewport(0, 0, place.width, place.height);
     glFinish();
@@ -154,9 +149,9 @@ void leave_full_screen(OGL_INFO &info)
     auto [old, double_buffer] = before_full_screen;
     if (!old.width) return; // it never filled the screen
     set_double_buffer(double_buffer);
-    int side = std::max(DisplayWidth(info.display, info.screen), info.screen_height);
-    set_size_hints(info, PMaxSize | PAspect, side, old.width, old.height);
-    take_over_size(info, zl::put_window(info.display, info.parent, old));
+    set_size_hints(info, PMaxSize | PAspect, old.width, old.height);
+    zl::WindowPlace place = zl::put_window(info.display, info.parent, old);
+    set_window_size(info, place.width, place.height);
     glViewport(0, 0, info.width, info.height);
     raise_windows(info);
     glXWaitX();

@@ -14,25 +14,14 @@ namespace
 
 enum Switches { to_single_buffer = 1, to_mono = 2 };
 
-// A finished frame is in front. Software renderers keep it in the back buffer, and only there.
-GLenum finished_frame(const OGL_INFO &device)
-{
-    return device.buffer_mode & double_buffered && device.workaround == slow_software ? GL_BACK
-                                                                                      : GL_FRONT;
-}
-
 int ogl_readdisplay(int x, int y, int width, int height, void *buffer, READDISPLAY_INFO *info)
 {
     if (!buffer) return error("readdisplay: need output buffer");
     if (!current_info_ogl || width <= 0 || height <= 0) return 0;
     flush_draw();
-    GLint source;
-    glGetIntegerv(GL_READ_BUFFER, &source);
-    glReadBuffer(finished_frame(*current_info_ogl));
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
     glReadPixels(x + info->border, y + info->border, width, height, GL_RGBA,
                  info->pixel_type == 2 ? GL_UNSIGNED_SHORT : GL_UNSIGNED_BYTE, buffer);
-    glReadBuffer(GLenum(source));
     return width * height;
 }
 

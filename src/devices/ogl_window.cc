@@ -1,7 +1,6 @@
 // The windows of an OpenGL device: a parent, which the window manager sees, and inside it one
 // window for each buffer mode that the display offers, since each needs a visual of its own.
 #include <algorithm>
-#include <cctype>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -173,13 +172,6 @@ bool create_contexts(OGL_INFO &info)
 
 // ---- windows
 
-XSizeHints *new_size_hints()
-{
-    XSizeHints *hints = XAllocSizeHints();
-    if (!hints) zl::error("cannot allocate structure for size hints");
-    return hints;
-}
-
 Window create_window(const OGL_INFO &info, Window parent, int mode, const zl::WindowPlace &place,
                      int gravity, int border)
 {
@@ -187,8 +179,8 @@ Window create_window(const OGL_INFO &info, Window parent, int mode, const zl::Wi
     attributes.event_mask = info.event_mask;
     attributes.colormap = info.colormaps[mode];
     attributes.win_gravity = gravity;
-    // What was covered comes back without a new frame. The parent has no picture of its own: if the X
-    // server stored it, too, it would lose the first one after a change of size.
+    // What was covered comes back without a new frame. The parent has no picture of its own: if the
+    // X server stored it, too, it would lose the first one after a change of size.
     attributes.backing_store = border ? NotUseful : WhenMapped;
     const XVisualInfo *visual = info.visuals[mode];
     return XCreateWindow(info.display, parent, place.x, place.y, place.width, place.height, border,
@@ -200,50 +192,42 @@ Window create_window(const OGL_INFO &info, Window parent, int mode, const zl::Wi
 
 bool create_parent(OGL_INFO &info, const char *name)
 {
-    XSizeHints *hints = new_size_hints();
-    if (!hints) return false;
-    int max_side =
-        std::max(DisplayWidth(info.display, info.screen), DisplayHeight(info.display, info.screen));
-    hints->flags = PMinSize | PMaxSize | PResizeInc | PAspect | PBaseSize;
-    hints->min_width = hints->min_height = min_side;
-    hints->max_width = hints->max_height = max_side;
-    hints->width_inc = hints->height_inc = 1;
-    hints->min_aspect = hints->max_aspect = {1, 1};
+    XSizeHints hints = {};
+    hints.flags = PMinSize | PMaxSize | PResizeInc | PAspect | PBaseSize;
+    hints.min_width = hints.min_height = min_side;
+    hints.max_width = hints.max_height = zl::largest_side(info.display, info.screen);
+    hints.width_inc = hints.height_inc = 1;
+    hints.min_aspect = hints.max_aspect = {1, 1};
     zl::ResourceName resource(name, 39, "ZolpaOutput");
     zl::WindowPlace wish;
     int gravity = zl::choose_place(info.display, info.screen, resource, "50x100+5+5", border_width,
-                                   *hints, wish);
+                                   hints, wish);
     int side = std::max(wish.width, wish.height); // it is square
 
     zl::XErrorTrap trap(info.display);
     info.parent = create_window(info, RootWindow(info.display, info.screen), info.buffer_mode,
                                 {wish.x, wish.y, side, side}, gravity, border_width);
     if (trap.caught()) info.parent = None;
-    if (info.parent) {
-        zl::introduce_window(info.display, info.parent, resource, hints);
-        XMapWindow(info.display, info.parent);
-        zl::await_window_event(info.display, info.parent, ExposureMask);
-    }
-    XFree(hints);
-    return info.parent ? true : zl::error("graphic_gl_new_instance : cannot create parent window!");
+    if (!info.parent) return zl::error("graphic_gl_new_instance : cannot create parent window!");
+    zl::introduce_window(info.display, info.parent, resource, &hints);
+    XMapWindow(info.display, info.parent);
+    zl::await_window_event(info.display, info.parent, ExposureMask);
+    return true;
 }
 
 bool create_children(OGL_INFO &info)
 {
     XWindowAttributes parent;
     if (!XGetWindowAttributes(info.display, info.parent, &parent)) return false;
-    info.width = parent.width;
-    info.height = parent.height;
-    info.aspect = info.height < 1 ? 1.0 : double(info.width) / info.height;
     std::vector<Window> windows;
     zl::XErrorTrap trap(info.display);
     for (int mode = 0; mode < number_of_buffer_modes; mode++) {
         if (!info.contexts[mode]) continue;
-        info.children[mode] = create_window(info, info.parent, mode, {0, 0, info.width, info.width},
-                                            NorthWestGravity, 0);
+        info.children[mode] = create_window(
+            info, info.parent, mode, {0, 0, parent.width, parent.height}, NorthWestGravity, 0);
         windows.push_back(info.children[mode]);
     }
-    resize_children(info, info.width, info.height);
+    set_window_size(info, parent.width, parent.height);
     windows.push_back(info.parent);
     XSetWMColormapWindows(info.display, info.parent, windows.data(), int(windows.size()));
     XRaiseWindow(info.display, info.parent);
@@ -265,7 +249,6 @@ bool zl::ogl::open_windows(OGL_INFO &info, const char *name)
     if (!entry) return zl::error("cannot get visual list entry");
     info.display = entry->display;
     info.screen = entry->screen;
-    info.screen_height = DisplayHeight(info.display, info.screen);
     info.event_mask = StructureNotifyMask | ExposureMask;
     zl::guard_display(info.display);
     if (!create_contexts(info) || !create_parent(info, name) || !create_children(info))
@@ -312,19 +295,11 @@ void zl::ogl::make_current(OGL_INFO &info)
                 window, (void *)context);
 }
 
-void zl::ogl::set_size_hints(const OGL_INFO &info, long flags, int max_side, int width, int height)
+void zl::ogl::set_window_size(OGL_INFO &info, int width, int height)
 {
-    XSizeHints *hints = new_size_hints();
-    if (!hints) return;
-    hints->flags = flags;
-    hints->max_width = hints->max_height = max_side;
-    hints->min_aspect = hints->max_aspect = {width, height};
-    XSetWMNormalHints(info.display, info.parent, hints);
-    XFree(hints);
-}
-
-void zl::ogl::resize_children(const OGL_INFO &info, int width, int height)
-{
+    info.width = width;
+    info.height = height;
+    info.aspect = double(width) / std::max(height, 1);
     for (Window child : info.children)
         if (child) XResizeWindow(info.display, child, width, height);
     glXWaitX();

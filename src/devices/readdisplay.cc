@@ -10,15 +10,14 @@ using zl::WindowPlace;
 namespace
 {
 
-void set_aspect_hints(Display *display, Window window, int min_x, int min_y, int max_x, int max_y)
+void allow_any_shape(Display *display, Window window)
 {
-    XSizeHints *hints = XAllocSizeHints();
-    if (!hints) return;
-    hints->flags = PAspect;
-    hints->min_aspect = {min_x, min_y};
-    hints->max_aspect = {max_x, max_y};
-    XSetWMNormalHints(display, window, hints);
-    XFree(hints);
+    int longest = WidthOfScreen(DefaultScreenOfDisplay(display));
+    XSizeHints hints = {};
+    hints.flags = PAspect;
+    hints.min_aspect = {1, longest};
+    hints.max_aspect = {longest, 1};
+    XSetWMNormalHints(display, window, &hints);
 }
 
 // Answers the time-out that was set before.
@@ -90,9 +89,7 @@ void zl::begin_reading(Display *display, Window window, READDISPLAY_INFO &info)
          {std::tuple(&info.tile_width, info.width, info.max_tile_width),
           std::tuple(&info.tile_height, info.height, info.max_tile_height)})
         if (*tile <= 0) *tile = std::max(std::min(whole, most), 1);
-    // Any shape is allowed.
-    int width = WidthOfScreen(DefaultScreenOfDisplay(display)), height = width;
-    set_aspect_hints(display, window, 1, height, width, 1);
+    allow_any_shape(display, window);
     WindowPlace now;
     do {
         place_piece(info);
@@ -107,8 +104,7 @@ void zl::begin_reading(Display *display, Window window, READDISPLAY_INFO &info)
 
 void zl::end_reading(Display *display, Window window, const READDISPLAY_INFO &info)
 {
-    set_aspect_hints(display, window, info.saved_width, info.saved_height, info.saved_width,
-                     info.saved_height);
+    set_aspect_hint(display, window, info.saved_width, info.saved_height);
     put_window(display, window, {info.saved_x, info.saved_y, info.saved_width, info.saved_height});
     if (info.blanker && info.saved_timeout) {
         printf("Reenabling screen-blanker.\n");

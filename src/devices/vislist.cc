@@ -9,6 +9,7 @@
 #include <memory>
 #include <span>
 
+#include "devices/x_display.hh"
 #include "kernel/class.hh"
 
 VisListEntry *vislist_x11;
@@ -17,8 +18,6 @@ namespace
 {
 
 constexpr const char *visual_variable = "ZolpaVISUAL";
-constexpr const char *class_names[] = {"StaticGray",  "GrayScale", "StaticColor",
-                                       "PseudoColor", "TrueColor", "DirectColor"};
 
 // An ordered dither: every pattern adds one pixel to the one before. One byte is one row from the
 // top, bit 0 its leftmost pixel.
@@ -76,7 +75,7 @@ int choose_visual(Display *display, std::span<const XVisualInfo> visuals)
 
     if (best >= 0 && best != chosen)
         printf("Hint: RGB_BEST_MAP property available (%s): setenv %s %d\n",
-               class_names[visuals[best].c_class], visual_variable, best);
+               zl::visual_class_names[visuals[best].c_class], visual_variable, best);
     else if (!property_present)
         printf("g_vislist_entry: RGB_BEST_MAP colormap property not set.\n");
     if (chosen >= 0) return chosen;

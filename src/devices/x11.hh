@@ -115,7 +115,6 @@ namespace zl::x11
 bool open_window(X11_INFO &info, const char *name);
 void close_window(X11_INFO &info);
 void set_window_size(X11_INFO &info, int width, int height); // as it is on the screen
-void set_aspect_hint(const X11_INFO &info, int width, int height);
 void choose_drawable(X11_INFO &info);
 void finish_frame(X11_INFO &info);
 

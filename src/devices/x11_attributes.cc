@@ -32,7 +32,7 @@ bool resolution(X11_INFO &info, int mode, void *data)
         size[0] = info.width;
         size[1] = info.height;
     } else if (mode == G_MODE_SET && size[0] > 0 && size[1] > 0) {
-        set_aspect_hint(info, size[0], size[1]);
+        set_aspect_hint(info.display, info.window, size[0], size[1]);
         XResizeWindow(info.display, info.window, size[0], size[1]);
         XRaiseWindow(info.display, info.window);
         set_window_size(info, size[0], size[1]);

@@ -23,9 +23,6 @@ using zl::Vec3;
 namespace
 {
 
-constexpr const char *visual_class[] = {"StaticGray",  "GrayScale", "StaticColor",
-                                        "PseudoColor", "TrueColor", "DirectColor"};
-
 // Levels of red, green and blue, the largest cube first.
 constexpr INT3 col_cube[] = {{7, 7, 4}, {6, 6, 3}, {4, 4, 4}, {3, 3, 3}, {2, 2, 2}};
 
@@ -273,7 +270,7 @@ void zl::x11::forget_colors()
 
 int g_create_col_cube(VisListEntry *entry)
 {
-    const char *name = visual_class[entry->visual_class];
+    const char *name = zl::visual_class_names[entry->visual_class];
     for (const INT3 &levels : col_cube) {
         std::vector<unsigned long> pixels = allocate_cube(*entry, levels);
         if (pixels.empty()) continue;

@@ -1,10 +1,8 @@
 // The window of the X11 device, its back buffer, and the frame from clearing to showing.
 #include <X11/cursorfont.h>
 
-#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
-#include <memory>
 
 #include "devices/depth_record.hh"
 #include "devices/x11.hh"
@@ -19,21 +17,6 @@ namespace
 
 constexpr int border_width = 5;
 constexpr int min_side = 50;
-
-int largest_side(const X11_INFO &info)
-{
-    int screen = info.entry->screen;
-    return std::max(DisplayWidth(info.display, screen), DisplayHeight(info.display, screen));
-}
-
-using SizeHints = std::unique_ptr<XSizeHints, int (*)(void *)>;
-
-SizeHints new_size_hints()
-{
-    SizeHints hints(XAllocSizeHints(), XFree);
-    if (!hints) zl::error("cannot allocate structure for size hints");
-    return hints;
-}
 
 Window create_window(const X11_INFO &info, const zl::WindowPlace &place, int gravity)
 {
@@ -61,22 +44,21 @@ Window create_window(const X11_INFO &info, const zl::WindowPlace &place, int gra
 // A square of half the screen's width, unless the user wants another one.
 bool create_window(X11_INFO &info, const char *device_name)
 {
-    SizeHints hints = new_size_hints();
-    if (!hints) return false;
-    hints->flags = PMinSize | PMaxSize | PResizeInc | PAspect | PBaseSize;
-    hints->min_width = hints->min_height = min_side;
-    hints->max_width = hints->max_height = largest_side(info);
-    hints->width_inc = hints->height_inc = 1;
-    hints->min_aspect = hints->max_aspect = {1, 1};
     int screen = info.entry->screen, side = DisplayWidth(info.display, screen) / 2;
+    XSizeHints hints = {};
+    hints.flags = PMinSize | PMaxSize | PResizeInc | PAspect | PBaseSize;
+    hints.min_width = hints.min_height = min_side;
+    hints.max_width = hints.max_height = zl::largest_side(info.display, screen);
+    hints.width_inc = hints.height_inc = 1;
+    hints.min_aspect = hints.max_aspect = {1, 1};
     zl::ResourceName resource(device_name, 39, "ZolpaOutput");
     zl::WindowPlace place;
     int gravity =
         zl::choose_place(info.display, screen, resource,
-                         zl::format("%dx%d+5+5", side, side).c_str(), border_width, *hints, place);
+                         zl::format("%dx%d+5+5", side, side).c_str(), border_width, hints, place);
     info.window = create_window(info, place, gravity);
     if (!info.window) return zl::error("graphic_x11_new_instance : cannot create opaque window!");
-    zl::introduce_window(info.display, info.window, resource, hints.get());
+    zl::introduce_window(info.display, info.window, resource, &hints);
     return true;
 }
 
@@ -160,15 +142,6 @@ void zl::x11::set_window_size(X11_INFO &info, int width, int height)
     XFillRectangle(info.display, info.drawable, info.background_gc, 0, 0, width, height);
 }
 
-void zl::x11::set_aspect_hint(const X11_INFO &info, int width, int height)
-{
-    SizeHints hints = new_size_hints();
-    if (!hints) return;
-    hints->flags = PAspect;
-    hints->min_aspect = hints->max_aspect = {width, height};
-    XSetWMNormalHints(info.display, info.window, hints.get());
-}
-
 // ---- frames
 
 int g_x11_update(void)
@@ -222,14 +195,14 @@ void fill_screen(X11_INFO &info)
         return;
     }
     info.before_full_screen = place;
-    set_aspect_hint(info, 1, 1);
+    zl::set_aspect_hint(info.display, info.window, 1, 1);
     zl::cover_screen(info.display, info.window);
 }
 
 void leave_full_screen(X11_INFO &info)
 {
     auto &old = info.before_full_screen;
-    set_aspect_hint(info, old.width, old.height);
+    zl::set_aspect_hint(info.display, info.window, old.width, old.height);
     zl::put_window(info.display, info.window, old);
     old = {};
 }

@@ -208,6 +208,19 @@ zl::WindowPlace zl::cover_screen(Display *display, Window window)
                       {(width - side) / 2 - depth[0], (height - side) / 2 - depth[1], side, side});
 }
 
+int zl::largest_side(Display *display, int screen)
+{
+    return std::max(DisplayWidth(display, screen), DisplayHeight(display, screen));
+}
+
+void zl::set_aspect_hint(Display *display, Window window, int width, int height)
+{
+    XSizeHints hints = {};
+    hints.flags = PAspect;
+    hints.min_aspect = hints.max_aspect = {width, height};
+    XSetWMNormalHints(display, window, &hints);
+}
+
 void zl::answer_closing(Display *display, Window window)
 {
     XEvent event;

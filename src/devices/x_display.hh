@@ -9,6 +9,10 @@
 namespace zl
 {
 
+// By the class numbers of X.
+constexpr const char *visual_class_names[] = {"StaticGray",  "GrayScale", "StaticColor",
+                                              "PseudoColor", "TrueColor", "DirectColor"};
+
 // From now on errors on this display are reported and the client goes on, also when the connection
 // breaks. Xlib would end the process.
 void guard_display(Display *display);
@@ -51,8 +55,8 @@ bool get_place(Display *display, Window window, WindowPlace &place);
 // managers need not comply.
 WindowPlace put_window(Display *display, Window window, const WindowPlace &place);
 
-// Puts a square over the whole screen, which overhangs at the shorter sides. The window's border and
-// title lie outside.
+// Puts a square over the whole screen, which overhangs at the shorter sides. The window's border
+// and title lie outside.
 WindowPlace cover_screen(Display *display, Window window);
 
 // The lower left corner of the drawing area, counted from that of the screen. Answers false when
@@ -62,6 +66,12 @@ bool set_window_origin(Display *display, Window window, const int origin[2]);
 
 // What the window manager has put around a window; without one the window itself.
 Window frame_of(Display *display, Window window);
+
+// The longer side of a screen.
+int largest_side(Display *display, int screen);
+
+// The window keeps this proportion when the user changes its size.
+void set_aspect_hint(Display *display, Window window, int width, int height);
 
 // The window manager asks to close a window of a client that goes on drawing: it becomes an icon.
 void answer_closing(Display *display, Window window);
