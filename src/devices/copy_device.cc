@@ -45,21 +45,13 @@ void copy_state(GRAPHICDEVICE *source, GRAPHICDEVICE *target)
     {
         StandardDevice standard(source);
         attributes.for_each([source](int type, auto &value) { get(source, type, value); });
-        state.read_matrices(source);
-        state.read_lights(source);
-        state.grid_patch = source->grid_patch;
-        state.global_grid_patch = source->global_grid_patch;
+        state.read_from(source);
         light_model = light_model_of(source, state);
     }
     StandardDevice standard(target);
     attributes.for_each([target](int type, auto &value) { set(target, type, value); });
-    state.set_matrices(target);
-    if (target->attribute(G_MODE_ASK, G_TEXTURE_ABILITY, nullptr) != 1 &&
-        state.global_grid_patch == G_TEXTURE)
-        state.global_grid_patch = G_PATCH;
-    state.set_modes(target);
     set(target, G_LIGHT_MODEL, light_model);
-    state.set_lights(target);
+    state.set_on(target);
 }
 
 } // namespace

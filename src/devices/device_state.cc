@@ -36,23 +36,14 @@ WithoutDepthCue::~WithoutDepthCue()
     if (cue.type) set(dev, G_DEPTHCUE, cue);
 }
 
-void DeviceState::read_matrices(GRAPHICDEVICE *dev)
+void DeviceState::read_from(GRAPHICDEVICE *dev)
 {
     for (MATRIX44 *matrix : {&model, &view, &projection}) g_matrix44_set_identity(*matrix);
     dev->transform(G_MODE_GET, G_MATRIX_MODEL, model);
     dev->transform(G_MODE_GET, G_MATRIX_VIEW, view);
     dev->transform(G_MODE_GET, G_MATRIX_PROJECTION, projection);
-}
-
-void DeviceState::set_matrices(GRAPHICDEVICE *dev)
-{
-    dev->transform(G_MODE_SET, G_MATRIX_MODEL, model);
-    dev->transform(G_MODE_SET, G_MATRIX_VIEW, view);
-    dev->transform(G_MODE_SET, G_MATRIX_PROJECTION, projection);
-}
-
-void DeviceState::read_lights(GRAPHICDEVICE *dev)
-{
+    grid_patch = dev->grid_patch;
+    global_grid_patch = dev->global_grid_patch;
     light_count = dev->attribute(G_MODE_ASK, G_LIGHT_NUMBER, nullptr);
     if (light_count < 0 || light_count > MAX_NUMBER_OF_LIGHTS) light_count = 0;
     for (int i = 0; i < light_count; i++) {
@@ -61,18 +52,17 @@ void DeviceState::read_lights(GRAPHICDEVICE *dev)
     }
 }
 
-void DeviceState::set_lights(GRAPHICDEVICE *dev)
+void DeviceState::set_on(GRAPHICDEVICE *dev)
 {
+    dev->transform(G_MODE_SET, G_MATRIX_MODEL, model);
+    dev->transform(G_MODE_SET, G_MATRIX_VIEW, view);
+    dev->transform(G_MODE_SET, G_MATRIX_PROJECTION, projection);
+    send(dev, "set-glbl-gr-ptch", global_grid_patch);
+    send(dev, "set-grid-patch", grid_patch);
     for (int i = 0; i < light_count; i++) dev->delete_lightsource(i + 1);
     for (int i = 0; i < light_count; i++) {
         if (lights[i].type <= G_LIGHT_FREE) continue;
         int number = dev->generate_lightsource(lights[i].type);
         if (number > 0) dev->lightsource(G_MODE_SET, number, &lights[i]);
     }
-}
-
-void DeviceState::set_modes(GRAPHICDEVICE *dev) const
-{
-    send(dev, "set-glbl-gr-ptch", global_grid_patch);
-    send(dev, "set-grid-patch", grid_patch);
 }

@@ -100,11 +100,9 @@ struct DeviceState {
     int light_count; // of the device's lights, free ones too
     LIGHTSOURCE_DEV lights[MAX_NUMBER_OF_LIGHTS];
 
-    void read_matrices(GRAPHICDEVICE *dev);
-    void set_matrices(GRAPHICDEVICE *dev);
-    void read_lights(GRAPHICDEVICE *dev);
-    void set_lights(GRAPHICDEVICE *dev);
-    void set_modes(GRAPHICDEVICE *dev) const;
+    // The device is the standard one.
+    void read_from(GRAPHICDEVICE *dev);
+    void set_on(GRAPHICDEVICE *dev);
 };
 
 } // namespace zl

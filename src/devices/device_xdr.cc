@@ -86,10 +86,7 @@ int write_state(XDR *xdrs, GRAPHICDEVICE *dev)
     Attributes attributes = {};
     DeviceState state = {};
     attributes.for_each([dev](int type, auto &value) { get(dev, type, value); });
-    state.read_matrices(dev);
-    state.read_lights(dev);
-    state.grid_patch = dev->grid_patch;
-    state.global_grid_patch = dev->global_grid_patch;
+    state.read_from(dev);
     return code_state(xdrs, attributes, state);
 }
 
@@ -99,9 +96,7 @@ int read_state(XDR *xdrs, GRAPHICDEVICE *dev)
     DeviceState state = {};
     if (!code_state(xdrs, attributes, state)) return 0;
     attributes.for_each([dev](int type, auto &value) { set(dev, type, value); });
-    state.set_matrices(dev);
-    state.set_modes(dev);
-    state.set_lights(dev);
+    state.set_on(dev);
     if (!attributes.light_model)
         fprintf(stderr, "g_xdr_graphicdevice: be careful, light model is off\n");
     return 1;

@@ -5,7 +5,6 @@
 
 #include "devices/depth_record.hh"
 #include "devices/device_state.hh"
-#include "devices/slots.hh"
 #include "kernel/class.hh"
 
 using namespace zl;

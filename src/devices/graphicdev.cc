@@ -1,9 +1,6 @@
 // GraphicDevice, the base of all devices that draw pictures, and the choice of the standard one.
 #include "zolpa/graphicdev.h"
 
-#include <cstddef>
-#include <cstring>
-
 #include "devices/depth_record.hh"
 #include "devices/display_list.hh"
 #include "devices/slots.hh"
@@ -70,11 +67,7 @@ int def_end_patchn_direct()
 
 void fill_with_defaults(GRAPHICDEVICE *dev)
 {
-    constexpr size_t first = offsetof(GRAPHICDEVICE, update);
-    constexpr size_t last = offsetof(GRAPHICDEVICE, user_break);
-    static_assert((last - first) / sizeof(ZL_CODE) == 61, "the operations lie side by side");
-    auto *operations = reinterpret_cast<ZL_CODE *>(&dev->update);
-    for (int i = 0; i < 62; i++) operations[i] = reinterpret_cast<ZL_CODE>(graphicdevice_dummy);
+    for (ZL_CODE &operation : operations_of(dev)) disable(operation);
 
     dev->point = def_point;
     dev->point_color = def_point_color;

@@ -22,8 +22,6 @@ GRAPHICDEVICE *current_dev_ogl;
 namespace
 {
 
-constexpr int write_only = 2;
-
 OGL_INFO *info_of(const GRAPHICDEVICE *dev)
 {
     return static_cast<OGL_INFO *>(dev->dev_info);
@@ -80,15 +78,9 @@ void fill_operations(GRAPHICDEVICE *dev)
     dev->user_break = g_ogl_user_break;
 }
 
-void silence_devices(Display *display)
+void go_on_without(Display *display)
 {
-    for (INSTANCE *instance = GraphicOgl->first_instance; instance; instance = instance->next) {
-        auto *dev = reinterpret_cast<GRAPHICDEVICE *>(instance);
-        OGL_INFO *info = info_of(dev);
-        if (!info || info->display != display) continue;
-        info->lost = true;
-        silence(dev);
-    }
+    silence_devices<OGL_INFO>(GraphicOgl, display);
 }
 
 void set_defaults(OGL_INFO &info)
@@ -148,12 +140,10 @@ extern "C" void *graphicogl_new_instance(const char *name)
         return_context();
         return self.done(nullptr);
     }
-    when_display_is_lost(silence_devices);
+    when_display_is_lost(go_on_without);
     number_clipplanes(*info);
     update_ogl_context(*info);
     return_context();
-    dev->mode = write_only;
-    dev->on_screen = 1;
     fill_operations(dev);
     send(dev, "set-grid-patch", G_PATCH);
     return self.done(dev);
@@ -242,9 +232,8 @@ void refuse_patches(GRAPHICDEVICE *dev)
     for (auto *operation : {&dev->begin_patch, &dev->begin_patch3, &dev->begin_patch4,
                             &dev->end_patch, &dev->end_patch3, &dev->end_patch4})
         *operation = graphicdevice_dummy;
-    fill(dev->patch_normal, graphicdevice_dummy);
-    fill(dev->patch_color, graphicdevice_dummy);
-    fill(dev->patch_color4, graphicdevice_dummy);
+    for (auto *operation : {&dev->patch_normal, &dev->patch_color, &dev->patch_color4})
+        disable(*operation);
     dev->patch_vertex = g_ogl_print_error;
 }
 
@@ -252,7 +241,7 @@ void refuse_textures(GRAPHICDEVICE *dev)
 {
     dev->begin_texture = no_texture;
     dev->texture_coord = no_texture_coord;
-    fill(dev->texture_coord_int, graphicdevice_dummy);
+    disable(dev->texture_coord_int);
     dev->end_texture = graphicdevice_dummy;
 }
 

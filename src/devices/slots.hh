@@ -1,32 +1,42 @@
-// Filling the operations of a graphic device.
+// The operations of a graphic device, taken together.
 #pragma once
+
+#include <cstddef>
+#include <span>
 
 #include "zolpa/graphicdev.h"
 
 namespace zl
 {
 
-// Puts a function into an operation whose type differs, such as the no-op, or a function of OpenGL
-// that returns nothing where the operation returns an int that nobody reads.
-template <class Operation, class Function> void fill(Operation &operation, Function *function)
+// The operations lie side by side, whatever their types.
+inline std::span<ZL_CODE> operations_of(GRAPHICDEVICE *dev)
 {
-    operation = reinterpret_cast<Operation>(reinterpret_cast<ZL_CODE>(function));
+    static_assert(offsetof(GRAPHICDEVICE, user_break) - offsetof(GRAPHICDEVICE, update) ==
+                  61 * sizeof(ZL_CODE));
+    auto *first = reinterpret_cast<ZL_CODE *>(&dev->update);
+    auto *last = reinterpret_cast<ZL_CODE *>(&dev->user_break);
+    return {first, last + 1};
 }
 
-// Whether the device implements an operation.
-template <class Operation> bool is_filled(const GRAPHICDEVICE *dev, Operation operation)
+// Puts the no-op into an operation whose type differs.
+template <class Operation> void disable(Operation &operation)
 {
-    return reinterpret_cast<ZL_CODE>(operation) != reinterpret_cast<ZL_CODE>(dev->noop);
+    operation = reinterpret_cast<Operation>(reinterpret_cast<ZL_CODE>(graphicdevice_dummy));
 }
 
 // After the connection to its display broke, a device does nothing any more. The operation that
-// noticed it still runs to its end.
-inline void silence(GRAPHICDEVICE *dev)
+// noticed it still runs to its end. `Info` is what the devices of the class keep for themselves.
+template <class Info, class Display> void silence_devices(const CLASS *isa, Display *display)
 {
-    auto *first = reinterpret_cast<ZL_CODE *>(&dev->update);
-    auto *last = reinterpret_cast<ZL_CODE *>(&dev->user_break);
-    for (auto *operation = first; operation <= last; operation++)
-        if (*operation) *operation = reinterpret_cast<ZL_CODE>(graphicdevice_dummy);
+    for (INSTANCE *instance = isa->first_instance; instance; instance = instance->next) {
+        auto *dev = reinterpret_cast<GRAPHICDEVICE *>(instance);
+        auto *info = static_cast<Info *>(dev->dev_info);
+        if (!info || info->display != display) continue;
+        info->lost = true;
+        for (ZL_CODE &operation : operations_of(dev))
+            if (operation) disable(operation);
+    }
 }
 
 } // namespace zl

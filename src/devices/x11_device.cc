@@ -18,8 +18,6 @@ X11_INFO *current_info_x11;
 namespace
 {
 
-constexpr int write_only = 2;
-
 X11_INFO *info_of(const GRAPHICDEVICE *dev)
 {
     return static_cast<X11_INFO *>(dev->dev_info);
@@ -68,15 +66,9 @@ void set_defaults(X11_INFO &info)
     info.logic_op = G_LOGIC_COPY;
 }
 
-void silence_devices(Display *display)
+void go_on_without(Display *display)
 {
-    for (INSTANCE *instance = GraphicX11->first_instance; instance; instance = instance->next) {
-        auto *dev = reinterpret_cast<GRAPHICDEVICE *>(instance);
-        X11_INFO *info = info_of(dev);
-        if (!info || info->display != display) continue;
-        info->lost = true;
-        silence(dev);
-    }
+    silence_devices<X11_INFO>(GraphicX11, display);
 }
 
 } // namespace
@@ -98,7 +90,7 @@ extern "C" void *graphicx11_new_instance(const char *name)
     auto *info = new X11_INFO();
     dev->dev_info = info;
     set_defaults(*info);
-    when_display_is_lost(silence_devices);
+    when_display_is_lost(go_on_without);
 
     X11_INFO *previous = current_info_x11;
     current_info_x11 = info;
@@ -108,9 +100,7 @@ extern "C" void *graphicx11_new_instance(const char *name)
         send(dev, "delete");
         return self.done(nullptr);
     }
-    dev->mode = write_only;
-    dev->on_screen = 1;
-    dev->grid_patch = dev->global_grid_patch = G_GRID;
+    dev->global_grid_patch = G_GRID;
     fill_operations(dev);
     return self.done(dev);
 }
