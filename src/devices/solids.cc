@@ -209,13 +209,19 @@ int g_draw_arrow(const VEC3 from, VEC3 to, double head, int sides, int reverse, 
     return 1;
 }
 
-void g_draw_circle(const VEC3 centre, double radius, const void *, int n, GRAPHICDEVICE *dev)
+static void draw_circle(GRAPHICDEVICE *dev, const Vec3 &centre, double radius, const Vec3 &first,
+                        const Vec3 &second, int n)
 {
-    dev->move(Vec3(centre) + Vec3(radius, 0, 0));
+    dev->move(centre + radius * first);
     for (int i = 1; i <= n; i++) {
         double angle = i * 2 * std::numbers::pi / n;
-        dev->draw(Vec3(centre) + radius * Vec3(std::cos(angle), std::sin(angle), 0));
+        dev->draw(centre + radius * (std::cos(angle) * first + std::sin(angle) * second));
     }
+}
+
+void g_draw_circle(const VEC3 centre, double radius, const void *, int n, GRAPHICDEVICE *dev)
+{
+    draw_circle(dev, centre, radius, {1, 0, 0}, {0, 1, 0}, n);
 }
 
 void g_draw_circle_orient(const VEC3 centre, double radius, const VEC3 axis, int n,
@@ -223,10 +229,5 @@ void g_draw_circle_orient(const VEC3 centre, double radius, const VEC3 axis, int
 {
     Vec3 first;
     if (!g_vec3_get_arbitr_normal(first, axis)) return;
-    Vec3 second = cross(unit(axis), first);
-    dev->move(Vec3(centre) + radius * first);
-    for (int i = 1; i <= n; i++) {
-        double angle = i * 2 * std::numbers::pi / n;
-        dev->draw(Vec3(centre) + radius * (std::cos(angle) * first + std::sin(angle) * second));
-    }
+    draw_circle(dev, centre, radius, first, cross(unit(axis), first), n);
 }
