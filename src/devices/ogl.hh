@@ -14,6 +14,7 @@
 #include <string>
 #include <vector>
 
+#include "devices/x_display.hh"
 #include "zolpa/texture.h"
 
 constexpr int number_of_buffer_modes = 4; // combinations of the bits below
@@ -68,6 +69,10 @@ struct OGL_INFO {
     Window parent;
     long event_mask; // of the parent
     int buffer_mode;
+
+    // The place before the window filled the screen; width 0 when it does not.
+    zl::WindowPlace before_full_screen;
+    int double_buffer_before;
 
     VEC3 background_color, line_color, text_color, point_color;
     SUPROP_DEV suprop;

@@ -14,12 +14,6 @@ using namespace zl::ogl;
 namespace
 {
 
-// The window before it filled the screen.
-struct {
-    zl::WindowPlace place;
-    int double_buffer;
-} before_full_screen;
-
 Window child_of(const OGL_INFO &info)
 {
     return info.children[info.buffer_mode];
@@ -127,12 +121,13 @@ void raise_windows(const OGL_INFO &info)
 void fill_screen(OGL_INFO &info)
 {
     zl::WindowPlace place;
-    if (before_full_screen.place.width) return;
+    if (info.before_full_screen.width) return;
     if (!zl::get_place(info.display, info.parent, place)) {
         printf("g_ogl_set_full_screen: Cannot get window geometry\n");
         return;
     }
-    before_full_screen = {place, info.buffer_mode & double_buffered};
+    info.before_full_screen = place;
+    info.double_buffer_before = info.buffer_mode & double_buffered;
     set_size_hints(info, PMaxSize, 1, 1);
     place = zl::cover_screen(info.display, info.parent);
     set_window_size(info, place.width, place.height);
@@ -146,9 +141,9 @@ void fill_screen(OGL_INFO &info)
 
 void leave_full_screen(OGL_INFO &info)
 {
-    auto [old, double_buffer] = before_full_screen;
+    const zl::WindowPlace &old = info.before_full_screen;
     if (!old.width) return; // it never filled the screen
-    set_double_buffer(double_buffer);
+    set_double_buffer(info.double_buffer_before);
     set_size_hints(info, PMaxSize | PAspect, old.width, old.height);
     zl::WindowPlace place = zl::put_window(info.display, info.parent, old);
     set_window_size(info, place.width, place.height);
@@ -156,7 +151,7 @@ void leave_full_screen(OGL_INFO &info)
     raise_windows(info);
     glXWaitX();
     show(info);
-    before_full_screen = {};
+    info.before_full_screen = {};
 }
 
 } // namespace

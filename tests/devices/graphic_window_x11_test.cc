@@ -121,6 +121,16 @@ TEST_P(GraphicWindow, FillsTheScreenWithoutAWindowManager)
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(3));
 }
 
+TEST_P(GraphicWindow, OneThatIsClosedOnTheFullScreenLeavesItToTheNext)
+{
+    dev->set_full_screen(1);
+    close();
+    open();
+    dev->set_full_screen(1);
+    draw_frame(green);
+    EXPECT_EQ(on_screen(1279, 1023), 0x00ff00u);
+}
+
 TEST_P(GraphicWindow, ChangesItsBufferModeWithThePicture)
 {
     int off = 0, on = 1, state = 1, width = 5;
