@@ -34,6 +34,11 @@ void zl::forget(const void *object, FreeCallback callback, void *data)
     if (first != last) watchers().erase(first);
 }
 
+void zl::clear_pointer(INSTANCE *, void *place)
+{
+    *static_cast<void **>(place) = nullptr;
+}
+
 void zl::tell_watchers(INSTANCE *object)
 {
     // One by one, since being told may end other watchers of the same object.

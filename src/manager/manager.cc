@@ -22,26 +22,11 @@ namespace
 
 // ---- the windows
 
-void device_freed(INSTANCE *device, void *data)
-{
-    auto *manager = static_cast<MANAGER *>(data);
-    if (device == reinterpret_cast<INSTANCE *>(manager->graphic)) manager->graphic = nullptr;
-    if (device == reinterpret_cast<INSTANCE *>(manager->control)) manager->control = nullptr;
-}
-
 // Answers whether the manager has the device now.
-template <class Device> bool take_standard_device(MANAGER *manager, Device *&device, CLASS *isa)
+template <class Device> bool take_standard_device(Device *&device, CLASS *isa)
 {
-    if (device) return true;
-    device = send(isa, "get-stddev");
-    when_freed(device, device_freed, manager);
+    if (!device) watch(device, send(isa, "get-stddev"));
     return device;
-}
-
-template <class Device> void give_up(MANAGER *manager, Device *&device)
-{
-    forget(device, device_freed, manager);
-    device = nullptr;
 }
 
 void set_initial_values(MANAGER *manager)
@@ -66,12 +51,12 @@ void enlarge_window(GRAPHICDEVICE *device)
 
 const char *take_devices(MANAGER *manager)
 {
-    if (!take_standard_device(manager, manager->graphic, GraphicDevice))
+    if (!take_standard_device(manager->graphic, GraphicDevice))
         return "manager_get_stdmgr: No GraphicDevice";
     enlarge_window(manager->graphic);
     g_ctl_init_light();
     g_ctl_init_surf();
-    if (!take_standard_device(manager, manager->control, ControlDevice))
+    if (!take_standard_device(manager->control, ControlDevice))
         return "manager_get_stdmgr: No ControlDevice";
     return nullptr;
 }
@@ -123,8 +108,9 @@ extern "C" void *manager_free()
     send(self, "delete-item-list");
     release_panels(self);
     release_display_objects(self);
-    give_up(self, self->graphic);
-    give_up(self, self->control);
+    watch(self->current, nullptr);
+    watch(self->graphic, nullptr);
+    watch(self->control, nullptr);
     self->display_method = g_strfree(self->display_method);
     if (standard_manager == self) standard_manager = nullptr;
     return self.done(send(self, "^free"));
@@ -138,12 +124,12 @@ extern "C" void *manager_remove_windows()
     if (GRAPHICDEVICE *device = self->graphic) {
         if (device == g_graphicdevice_internal_get_current())
             graphicdevice_define_stddev(nullptr, nullptr);
-        give_up(self, self->graphic);
+        watch(self->graphic, nullptr);
         send(device, "delete");
     }
     if (CONTROLDEVICE *device = self->control) {
         controldevice_define_stddev(nullptr, nullptr);
-        give_up(self, self->control);
+        watch(self->control, nullptr);
         send(device, "delete");
     }
     return self.done();
@@ -154,8 +140,8 @@ extern "C" void *manager_remake_windows()
 {
     Self<MANAGER> self(on_instance);
     if (!self) return self.refuse();
-    take_standard_device(self, self->graphic, GraphicDevice);
-    take_standard_device(self, self->control, ControlDevice);
+    take_standard_device(self->graphic, GraphicDevice);
+    take_standard_device(self->control, ControlDevice);
     return self.done();
 }
 ZL_METHOD(Manager, "remake-windows", manager_remake_windows, 0);
@@ -182,19 +168,6 @@ ZL_METHOD(Manager, "get-current-object", manager_get_current_object, 0);
 namespace
 {
 
-void current_freed(INSTANCE *, void *manager)
-{
-    static_cast<MANAGER *>(manager)->current = nullptr;
-}
-
-// The object need not be on the stack, which holds references.
-void set_current(MANAGER *manager, INSTANCE *object)
-{
-    forget(manager->current, current_freed, manager);
-    manager->current = object;
-    when_freed(object, current_freed, manager);
-}
-
 INSTANCE_NODE *new_node(INSTANCE *object, INSTANCE_NODE *next, int kind)
 {
     auto *node = static_cast<INSTANCE_NODE *>(g_mem_alloc(sizeof(INSTANCE_NODE)));
@@ -208,7 +181,7 @@ extern "C" void *manager_set_current_object(INSTANCE *object)
 {
     Self<MANAGER> self(on_instance);
     if (!self) return self.refuse();
-    set_current(self, object);
+    watch(self->current, object);
     send(self, "recalc-cross");
     send(self, "update");
     return self.done();
@@ -228,14 +201,14 @@ extern "C" void *manager_push_instance(INSTANCE *object, int kind)
         INSTANCE *previous = top->object;
         top->object = object;
         object->refcount++;
-        set_current(self, object);
+        watch(self->current, object);
         send(previous, "delete");
     } else if (kind == ' ' || kind == 'd' || kind == 'n') {
         INSTANCE_NODE *node = new_node(object, top, kind);
         if (!node) return self.fail("manager_push_instance: not enough memory");
         self->instances = node;
         object->refcount++;
-        set_current(self, object);
+        watch(self->current, object);
     }
     return self.done();
 }
@@ -250,7 +223,7 @@ extern "C" void *manager_pop_instance()
     INSTANCE *object = top->object;
     self->instances = top->next;
     g_mem_free(top, sizeof *top);
-    set_current(self, self->instances ? self->instances->object : nullptr);
+    watch(self->current, self->instances ? self->instances->object : nullptr);
     send(object, "delete");
     return self.done();
 }

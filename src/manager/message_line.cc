@@ -17,11 +17,6 @@ constexpr int max_length = 256;
 ITEM *message;
 std::vector<std::string> saved_messages;
 
-void message_freed(INSTANCE *, void *)
-{
-    message = nullptr;
-}
-
 } // namespace
 
 // One line for each text.
@@ -92,9 +87,8 @@ extern "C" void *manager_set_standard_message()
         if (standard_manager) send(standard_manager, "set-message", product, version, "");
         return self.done(message);
     }
-    message = send(Textmessage, "new-instance", "Message");
+    watch(message, send(Textmessage, "new-instance", "Message"));
     if (!message) return self.done(nullptr);
-    when_freed(message, message_freed, nullptr);
     send(message, "set-text", "ZOLPA\nVersion 5.4.2 Build  438\n");
     return self.done(message);
 }

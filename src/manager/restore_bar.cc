@@ -20,17 +20,11 @@ struct FOREGROUND_LAYER {
 
 LAYER *restore_layer;
 
-void restore_layer_freed(INSTANCE *, void *)
-{
-    restore_layer = nullptr;
-}
-
 void build_restore_bar(MANAGER *manager)
 {
     ITEM *finder = send(Layer_Finder, "new-instance", "open-layer", nullptr, "restore", nullptr);
-    restore_layer = send(Foreground_Layer, "new-instance", "restore-layers");
+    watch(restore_layer, send(Foreground_Layer, "new-instance", "restore-layers"));
     if (!restore_layer) return;
-    when_freed(restore_layer, restore_layer_freed, nullptr);
     send(restore_layer, "change-border", bfBorder);
     send(restore_layer, "set-pref-size", 6.0, 1.5);
     send(restore_layer, "set-pref-pos", 0.0, 100.0);
@@ -62,8 +56,7 @@ void update_restore_layer(MANAGER *manager, int change)
         build_restore_bar(manager);
     } else if (manager->hidden_layers <= 0 && restore_layer) {
         LAYER *bar = restore_layer;
-        forget(bar, restore_layer_freed, nullptr);
-        restore_layer = nullptr;
+        watch(restore_layer, nullptr);
         send(bar, "remove");
     }
 }

@@ -14,11 +14,6 @@ namespace
 
 GROUP *page;
 
-void page_freed(INSTANCE *, void *)
-{
-    page = nullptr;
-}
-
 GROUP *new_group(const char *name, double height, int fill_mode)
 {
     GROUP *group = send(Group, "new-instance", name);
@@ -76,8 +71,7 @@ extern "C" void *manager_set_stdmenu()
     add_message_line(self, layer);
     add_exit_button(layer);
     if (!gd_sphere) gd_sphere = send(Group, "new-instance", "Gd_Sphere"); // ignores what it gets
-    page = new_group("opts", MENU_MAX_SIZE, mfNorthWest);
-    when_freed(page, page_freed, nullptr);
+    watch(page, new_group("opts", MENU_MAX_SIZE, mfNorthWest));
     if (page) send(layer, "add-inter", page);
     send(self, "add-layer", layer);
     when_freed(self, manager_freed, layer);

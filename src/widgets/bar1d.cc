@@ -41,26 +41,13 @@ void set_initial_values(BAR1D *bar)
 
 // ---- members
 
-void drawn_bar_freed(INSTANCE *, void *bar)
-{
-    static_cast<BAR1D *>(bar)->pure = nullptr;
-}
-
 bool make_drawn_bar(BAR1D *bar)
 {
-    switch (bar->kind) {
-    case BAR_RULER:
-        bar->pure = send(PureRuler, "new-instance", "pureruler");
-        break;
-    case BAR_SLIDER:
-        bar->pure = send(PureSlider, "new-instance", "pureslider");
-        break;
-    default:
-        bar->pure = send(PureScrollbar, "new-instance", "purescroll");
-    }
-    PURERULER *pure = bar->pure;
+    PURERULER *pure = bar->kind == BAR_RULER    ? send(PureRuler, "new-instance", "pureruler")
+                      : bar->kind == BAR_SLIDER ? send(PureSlider, "new-instance", "pureslider")
+                                                : send(PureScrollbar, "new-instance", "purescroll");
     if (!pure) return false;
-    when_freed(pure, drawn_bar_freed, bar);
+    watch(bar->pure, pure);
     send(pure, "set-fill-mode", mfSouthEast);
     send(pure, "set-label", bar->label);
     send(pure, "set-pref-size", MENU_MAX_SIZE, MENU_MAX_SIZE);
@@ -160,8 +147,7 @@ extern "C" void *bar1d_free()
 {
     Self<BAR1D> self(on_instance);
     if (!self) return self.refuse();
-    forget(self->pure, drawn_bar_freed, static_cast<BAR1D *>(self));
-    self->pure = nullptr;
+    watch(self->pure, nullptr);
     self->value_changed = g_strfree(self->value_changed);
     g_vhdl_free(self->vhdl);
     self->vhdl = nullptr;

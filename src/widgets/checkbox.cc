@@ -14,11 +14,6 @@ ZL_CLASS(Checkbox, Button, CHECKBOX);
 namespace
 {
 
-void owner_freed(INSTANCE *, void *box)
-{
-    static_cast<CHECKBOX *>(box)->owner = nullptr;
-}
-
 int *bits_of(const CHECKBOX *box)
 {
     return box->owner ? box->owner->bit_field : nullptr;
@@ -32,13 +27,6 @@ void tell_target(CHECKBOX *box)
 }
 
 } // namespace
-
-void zl::set_owner(CHECKBOX *box, CHECKFIELD *field)
-{
-    forget(box->owner, owner_freed, box);
-    box->owner = field;
-    when_freed(field, owner_freed, box);
-}
 
 bool zl::is_on(const CHECKBOX *box)
 {
@@ -69,7 +57,7 @@ extern "C" void *checkbox_free()
 {
     Self<CHECKBOX> self(on_instance);
     if (!self) return self.refuse();
-    set_owner(self, nullptr);
+    watch(self->owner, nullptr);
     return self.done(send(self, "^free"));
 }
 ZL_METHOD(Checkbox, "free", checkbox_free, 0);

@@ -7,7 +7,6 @@ namespace zl
 {
 
 bool is_on(const CHECKBOX *box);
-void set_owner(CHECKBOX *box, CHECKFIELD *field);
 
 inline void set_masks(CHECK_MASKS &masks, int on_1, int on_2, int off_1, int off_2)
 {

@@ -2,6 +2,7 @@
 // boxes that exclude each other, or one that switches several others on.
 #include <bit>
 
+#include "kernel/free_hook.hh"
 #include "manager/members.hh"
 #include "manager/standard.hh"
 #include "widgets/checkbox.hh"
@@ -106,7 +107,7 @@ extern "C" void *checkfield_insert_checkbox(CHECKBOX *box, int mask)
     if (self->mask_mode < CHECK_AS_FIELD || self->mask_mode > CHECK_INDEPENDENT)
         return self.fail("checkfield_new_checkbox: invalid mask_mode");
     self->used_bits |= mask;
-    if (!box->variable) set_owner(box, self);
+    if (!box->variable) watch(box->owner, self);
     send(box, "set-mask", mask);
     set_dependencies(self, box, mask);
     send(box, "set-action", "checkfield-action");

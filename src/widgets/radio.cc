@@ -9,23 +9,6 @@ using namespace zl;
 
 ZL_CLASS(Radio, Group, RADIO);
 
-namespace
-{
-
-void current_freed(INSTANCE *, void *radio)
-{
-    static_cast<RADIO *>(radio)->current = nullptr;
-}
-
-void set_current(RADIO *radio, BUTTON *button)
-{
-    forget(radio->current, current_freed, radio);
-    radio->current = button;
-    when_freed(button, current_freed, radio);
-}
-
-} // namespace
-
 extern "C" void *radio_new_instance(const char *name)
 {
     Self<CLASS> self(on_class);
@@ -41,7 +24,7 @@ extern "C" void *radio_free()
 {
     Self<RADIO> self(on_instance);
     if (!self) return self.refuse();
-    set_current(self, nullptr);
+    watch(self->current, nullptr);
     return self.done(send(self, "^free"));
 }
 ZL_METHOD(Radio, "free", radio_free, 0);
@@ -65,7 +48,7 @@ extern "C" void *radio_active_this(BUTTON *button)
     if (!self) return self.refuse();
     if (!button) return self.done(nullptr);
     send(button, "set", INACTIVE);
-    set_current(self, button);
+    watch(self->current, button);
     return self.done();
 }
 ZL_METHOD(Radio, "active-this", radio_active_this, 0);
@@ -75,7 +58,7 @@ extern "C" void *radio_set_all_active()
     Self<RADIO> self(on_instance);
     if (!self || !self->current) return self.refuse();
     send(self->current, "set", ACTIVE);
-    set_current(self, nullptr);
+    watch(self->current, nullptr);
     return self.done();
 }
 ZL_METHOD(Radio, "set-all-active", radio_set_all_active, 0);
@@ -91,7 +74,7 @@ extern "C" void *button_radio_action(const CTL_EVENT *event)
         auto *radio = reinterpret_cast<RADIO *>(self->group);
         if (radio->current) send(radio->current, "set", ACTIVE);
         send(self, "set", INACTIVE);
-        set_current(radio, self);
+        watch(radio->current, self);
     }
     send(self, "default-action", event);
     return in_radio ? self.done() : self.done(nullptr);

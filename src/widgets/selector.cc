@@ -16,18 +16,6 @@ ZL_CLASS(Selector, Radio, SELECTOR);
 namespace
 {
 
-void page_freed(INSTANCE *, void *selector)
-{
-    static_cast<SELECTOR *>(selector)->page = nullptr;
-}
-
-void set_page(SELECTOR *selector, GROUP *page)
-{
-    forget(selector->page, page_freed, selector);
-    selector->page = page;
-    when_freed(page, page_freed, selector);
-}
-
 // NULL for a button that chooses no page, or whose page is gone.
 GROUP *page_of(const ITEM *item)
 {
@@ -65,7 +53,7 @@ extern "C" void *selector_free()
 {
     Self<SELECTOR> self(on_instance);
     if (!self) return self.refuse();
-    set_page(self, nullptr);
+    watch(self->page, nullptr);
     for (GROUP *page : pages_of(self))
         if (!page->group) send(page, "delete");
     return self.done(send(self, "^free"));
@@ -98,7 +86,7 @@ extern "C" void *selector_select_group(GROUP *page)
         place = self->page->group;
         if (place) send(place, "remove-inter", self->page);
     }
-    set_page(self, page);
+    watch(self->page, page);
     if (page && place) send(place, "add-inter", page);
     return self.done();
 }

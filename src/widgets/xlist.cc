@@ -27,11 +27,6 @@ void list_freed(INSTANCE *, void *data)
     if (self->scroll) send(self->scroll, "set-variable", nullptr); // it was bound to the list
 }
 
-void scroll_freed(INSTANCE *, void *self)
-{
-    static_cast<XLIST *>(self)->scroll = nullptr;
-}
-
 template <class Member>
 void add(void *group, Member *member, double width, double height, int fill_mode)
 {
@@ -72,8 +67,7 @@ bool add_members(XLIST *self)
     self->list = send(PureList, "new-instance", "chose-changed", self, self->name);
     if (!self->list) return false;
     when_freed(self->list, list_freed, self);
-    self->scroll = send(Scrollbar, "new-instance", &self->list->start, "scroll", dfInt);
-    if (self->scroll) when_freed(self->scroll, scroll_freed, self);
+    watch(self->scroll, send(Scrollbar, "new-instance", &self->list->start, "scroll", dfInt));
     GROUP *group = send(Group, "new-instance", "list");
     if (!self->scroll || !group) return false;
     send(self->list, "add-side-effect", self->scroll);
@@ -154,9 +148,8 @@ extern "C" void *xlist_free()
     for (ITEM *member : members(as_group(list)))
         if (g_has_superclass(member, Input)) send(member, "set-variable", nullptr);
     if (list->scroll) send(list->scroll, "set-variable", nullptr);
-    forget(list->scroll, scroll_freed, list);
+    watch(list->scroll, nullptr);
     forget(list->list, list_freed, list);
-    list->scroll = nullptr;
     list->list = nullptr;
     return self.done(send(self, "^free"));
 }

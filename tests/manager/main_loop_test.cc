@@ -211,6 +211,24 @@ TEST_F(MainLoop, TellsWhoDependsOnTheObject)
     EXPECT_EQ(count, 2);
 }
 
+// The second manager gets the memory of the first one.
+TEST_F(MainLoop, ObjectsMayOutliveTheManagerThatShowedThem)
+{
+    ACTOR *actors[2];
+    MANAGER *other = nullptr;
+    for (ACTOR *&each : actors) {
+        if (other) send(other, "delete");
+        each = send(Actor, "new-instance", "actor");
+        other = send(Manager, "new-instance", "other");
+        send(other, "set-current-object", each);
+    }
+    send(actors[0], "delete");
+    EXPECT_EQ(other->current, reinterpret_cast<INSTANCE *>(actors[1]));
+    send(actors[1], "delete");
+    EXPECT_EQ(other->current, nullptr);
+    send(other, "delete");
+}
+
 TEST_F(MainLoop, OtherObjectsComeBesideTheOneOnShow)
 {
     ACTOR *other = send(Actor, "new-instance", "other");
