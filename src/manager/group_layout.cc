@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "kernel/class.hh"
+#include "manager/chain.hh"
 #include "manager/layout.hh"
 #include "manager/members.hh"
 #include "manager/standard.hh"
@@ -107,24 +108,13 @@ bool take_out(GROUP *group, ITEM *item)
 
 bool remember_replaced(GROUP *home, ITEM *item, GROUP *host)
 {
-    auto *node = static_cast<REPLACED_LIST *>(g_mem_alloc(sizeof(REPLACED_LIST)));
-    if (!node) return false;
-    *node = {nullptr, item, host};
-    REPLACED_LIST **end = &home->replaced_items;
-    while (*end) end = &(*end)->next;
-    *end = node;
-    return true;
+    return add_last(home->replaced_items, {nullptr, item, host});
 }
 
 bool forget_replaced(GROUP *home, const ITEM *item)
 {
-    REPLACED_LIST **link = &home->replaced_items;
-    while (*link && (*link)->item != item) link = &(*link)->next;
-    REPLACED_LIST *node = *link;
-    if (!node) return false;
-    *link = node->next;
-    g_mem_free(node, sizeof *node);
-    return true;
+    return drop_first(home->replaced_items,
+                      [item](const REPLACED_LIST &entry) { return entry.item == item; });
 }
 
 // The group that handed the item to the one that has it now, or NULL.
@@ -308,25 +298,14 @@ namespace
 
 bool add_to(GROUP_LIST *&list, GROUP *group)
 {
-    GROUP_LIST **end = &list;
-    for (; *end; end = &(*end)->next)
-        if ((*end)->group == group) return true;
-    auto *node = static_cast<GROUP_LIST *>(g_mem_alloc(sizeof(GROUP_LIST)));
-    if (!node) return false;
-    *node = {nullptr, group};
-    *end = node;
-    return true;
+    const GROUP_LIST *node = list;
+    while (node && node->group != group) node = node->next;
+    return node || add_last(list, {nullptr, group});
 }
 
 bool remove_from(GROUP_LIST *&list, const GROUP *group)
 {
-    GROUP_LIST **link = &list;
-    while (*link && (*link)->group != group) link = &(*link)->next;
-    GROUP_LIST *node = *link;
-    if (!node) return false;
-    *link = node->next;
-    g_mem_free(node, sizeof *node);
-    return true;
+    return drop_first(list, [group](const GROUP_LIST &entry) { return entry.group == group; });
 }
 
 } // namespace

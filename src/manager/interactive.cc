@@ -9,6 +9,7 @@
 #include "kernel/class.hh"
 #include "kernel/free_hook.hh"
 #include "kernel/list.hh"
+#include "manager/chain.hh"
 #include "manager/members.hh"
 #include "manager/owned_layers.hh"
 #include "manager/standard.hh"
@@ -49,26 +50,16 @@ void set_target(INTERACTIVE *item, INSTANCE *target)
 
 // ---- side effects
 
-// Takes out the entries of an item, or only the first one. Answers how many there were.
-int remove_side_effects(INTERACTIVE *self, const ITEM *item, bool all)
+// An item may have several entries. Takes out the first one.
+bool drop_side_effect(INTERACTIVE *self, const ITEM *item)
 {
-    int removed = 0;
-    for (ITEM_LIST **link = &self->side_effects; *link && (all || !removed);) {
-        ITEM_LIST *node = *link;
-        if (node->item != item) {
-            link = &node->next;
-            continue;
-        }
-        *link = node->next;
-        g_mem_free(node, sizeof *node);
-        removed++;
-    }
-    return removed;
+    return drop_first(self->side_effects,
+                      [item](const ITEM_LIST &entry) { return entry.item == item; });
 }
 
 void side_effect_freed(INSTANCE *item, void *data)
 {
-    remove_side_effects(static_cast<INTERACTIVE *>(data), as_item(item), false);
+    drop_side_effect(static_cast<INTERACTIVE *>(data), as_item(item));
 }
 
 bool has_side_effect(const INTERACTIVE *self, const ITEM *item)
@@ -153,7 +144,7 @@ extern "C" void *interactive_free()
     while (self->side_effects) {
         ITEM *item = self->side_effects->item;
         forget(item, side_effect_freed, self);
-        remove_side_effects(self, item, false);
+        drop_side_effect(self, item);
     }
     set_target(self, nullptr);
     if (MANAGER *manager = standard_manager) {
@@ -310,7 +301,7 @@ extern "C" void *interactive_default_action(const CTL_EVENT *event)
     Self<INTERACTIVE> self(on_instance);
     if (!self) return self.fail("no interactive for default-action");
     const char *method = send(self, "select-method", event);
-    if (g_strempty(g_strip_method(method))) return self.done();
+    if (!names_method(method)) return self.done();
     if (self->target)
         send_stored(self->target, method, self);
     else
@@ -348,12 +339,7 @@ extern "C" void *interactive_add_side_effect(ITEM *item)
     Self<INTERACTIVE> self(on_instance);
     if (!self) return self.refuse();
     if (!item || item == as_item(self)) return self.done(nullptr);
-    auto *node = static_cast<ITEM_LIST *>(g_mem_alloc(sizeof(ITEM_LIST)));
-    if (!node) return self.fail("Not enough memory.");
-    *node = {nullptr, item};
-    ITEM_LIST **end = &self->side_effects;
-    while (*end) end = &(*end)->next;
-    *end = node;
+    if (!add_last(self->side_effects, {nullptr, item})) return self.fail("Not enough memory.");
     when_freed(item, side_effect_freed, self);
     return self.done();
 }
@@ -364,8 +350,10 @@ extern "C" void *interactive_remove_side_effect(ITEM *item)
     Self<INTERACTIVE> self(on_instance);
     if (!self) return self.refuse();
     bool comes_first = self->side_effects && self->side_effects->item == item;
-    for (int removed = remove_side_effects(self, item, !comes_first); removed > 0; removed--)
+    while (drop_side_effect(self, item)) {
         forget(item, side_effect_freed, self);
+        if (comes_first) break;
+    }
     return self.done();
 }
 ZL_METHOD(Interactive, "remove-side-effect", interactive_remove_side_effect, 0);
@@ -381,12 +369,9 @@ extern "C" void *interactive_use_redraw_flag(const CTL_EVENT *event)
     Click click = click_of(self, event);
     const EXTRA_METHOD *extra = click.is_standard() ? nullptr : find_extra(self, click);
     int flag = extra ? extra->redraw_flag : self->redraw_flag;
-    GROUP *outermost = nullptr;
-    for (GROUP *group = self->group; group && flag; group = group->group) {
+    for (const GROUP *group = self->group; group && flag; group = group->group)
         if (group->redraw_flag == 0 || group->redraw_flag == 2) flag = group->redraw_flag;
-        outermost = group;
-    }
-    if (flag && standard_manager && g_has_superclass(outermost, Layer))
+    if (flag && standard_manager && layer_around(as_item(self)))
         send(standard_manager, "set-graphic-redraw", flag);
     return self.done();
 }

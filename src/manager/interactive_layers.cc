@@ -1,6 +1,7 @@
 // The layers that belong to an interactive item: the windows that it opened.
 #include "kernel/class.hh"
 #include "kernel/free_hook.hh"
+#include "manager/chain.hh"
 #include "manager/owned_layers.hh"
 #include "manager/standard.hh"
 
@@ -9,21 +10,10 @@ using namespace zl;
 namespace
 {
 
-LAYER_LIST **find_link(INTERACTIVE *item, const LAYER *layer)
+bool drop_layer(INTERACTIVE *item, const LAYER *layer)
 {
-    LAYER_LIST **link = &item->layers;
-    while (*link && (*link)->layer != layer) link = &(*link)->next;
-    return link;
-}
-
-bool drop_first(INTERACTIVE *item, const LAYER *layer)
-{
-    LAYER_LIST **link = find_link(item, layer);
-    LAYER_LIST *node = *link;
-    if (!node) return false;
-    *link = node->next;
-    g_mem_free(node, sizeof *node);
-    return true;
+    return drop_first(item->layers,
+                      [layer](const LAYER_LIST &entry) { return entry.layer == layer; });
 }
 
 // A layer keeps its creator when it leaves the list: it returns to it with "show". Each is told
@@ -41,7 +31,7 @@ void layer_freed(INSTANCE *layer, void *data)
 {
     auto *creator = static_cast<INTERACTIVE *>(data);
     forget(creator, creator_freed, layer);
-    while (drop_first(creator, reinterpret_cast<LAYER *>(layer))) {
+    while (drop_layer(creator, reinterpret_cast<LAYER *>(layer))) {
     }
 }
 
@@ -58,7 +48,7 @@ void zl::release_layers(INTERACTIVE *item)
 {
     while (item->layers) {
         LAYER *layer = item->layers->layer;
-        drop_first(item, layer);
+        drop_layer(item, layer);
         send(layer, "delete");
     }
 }
@@ -69,12 +59,7 @@ extern "C" void *interactive_layer_list_add(LAYER *layer)
     if (!self || !layer) return self.refuse();
     if (layer->creator && layer->creator != self)
         return self.fail("layer can only belong to one interactive");
-    auto *node = static_cast<LAYER_LIST *>(g_mem_alloc(sizeof(LAYER_LIST)));
-    if (!node) return self.fail("Not enough memory.");
-    *node = {layer, nullptr};
-    LAYER_LIST **end = &self->layers;
-    while (*end) end = &(*end)->next;
-    *end = node;
+    if (!add_last(self->layers, {layer, nullptr})) return self.fail("Not enough memory.");
     layer->refcount++;
     if (!layer->creator) set_creator(layer, self);
     return self.done();
@@ -85,7 +70,7 @@ extern "C" void *interactive_layer_list_remove(LAYER *layer)
 {
     Self<INTERACTIVE> self(on_instance);
     if (!self) return self.refuse();
-    if (!drop_first(self, layer))
+    if (!drop_layer(self, layer))
         return self.fail("error in interactive_layer_list_remove: delete layer is not a member of "
                          "the list");
     send(layer, "delete");
@@ -97,7 +82,9 @@ extern "C" void *interactive_layer_list_contains(LAYER *layer)
 {
     Self<INTERACTIVE> self(on_instance);
     if (!self) return self.refuse();
-    return self.done(*find_link(self, layer) ? layer : nullptr);
+    const LAYER_LIST *node = self->layers;
+    while (node && node->layer != layer) node = node->next;
+    return self.done(node ? layer : nullptr);
 }
 ZL_METHOD(Interactive, "layer-list-contains", interactive_layer_list_contains, 0);
 

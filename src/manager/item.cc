@@ -241,9 +241,8 @@ extern "C" void *item_is_visible()
 {
     Self<ITEM> self(on_instance);
     if (!self) return self.refuse();
-    GROUP *outermost = outermost_group(self);
-    if (!g_has_superclass(outermost, Layer)) return self.done(nullptr);
-    return self.done(send(outermost, "is-visible"));
+    LAYER *layer = layer_around(self);
+    return self.done(layer ? send(layer, "is-visible") : Reply(nullptr));
 }
 ZL_METHOD(Item, "is-visible", item_is_visible, 0);
 

@@ -19,11 +19,6 @@ bool is_inactive(const ITEM *item)
            reinterpret_cast<const INTERACTIVE *>(item)->active == INACTIVE;
 }
 
-LAYER *as_layer(const void *item)
-{
-    return g_has_superclass(item, Layer) ? static_cast<LAYER *>(const_cast<void *>(item)) : nullptr;
-}
-
 } // namespace
 
 LAYER *g_get_offset(ITEM *item, double *x, double *y, int *state)
@@ -37,7 +32,7 @@ LAYER *g_get_offset(ITEM *item, double *x, double *y, int *state)
         if (is_inactive(at)) *state = INACTIVE;
         outermost = at;
     }
-    return as_layer(outermost);
+    return g_has_superclass(outermost, Layer) ? reinterpret_cast<LAYER *>(outermost) : nullptr;
 }
 
 LAYER *g_get_abs_pos(ITEM *item, double *left, double *bottom, double *right, double *top,
@@ -113,7 +108,7 @@ int g_item_get_background_color_index(const ITEM *item)
 
 INSTANCE *g_get_creator(ITEM *item)
 {
-    LAYER *layer = as_layer(outermost_group(item));
+    LAYER *layer = layer_around(item);
     return layer ? reinterpret_cast<INSTANCE *>(layer->creator) : nullptr;
 }
 

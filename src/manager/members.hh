@@ -73,4 +73,11 @@ inline GROUP *outermost_group(const ITEM *item)
     return group;
 }
 
+// The layer that an item stands in, or NULL.
+inline LAYER *layer_around(const ITEM *item)
+{
+    GROUP *outermost = outermost_group(item);
+    return g_has_superclass(outermost, Layer) ? reinterpret_cast<LAYER *>(outermost) : nullptr;
+}
+
 } // namespace zl

@@ -33,6 +33,12 @@ Reply send_stored(const void *receiver, const char *method, const Arguments &...
     return Reply(function(as_word(arguments)..., nullptr, nullptr, nullptr, nullptr));
 }
 
+// Whether an object keeps the name of a method, and not NULL or an empty text.
+inline bool names_method(const char *stored)
+{
+    return !g_strempty(g_strip_method(stored));
+}
+
 // Stores the name of a method that an object keeps.
 inline void store_method(char *&stored, const char *method)
 {

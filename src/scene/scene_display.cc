@@ -92,7 +92,7 @@ namespace
 // The scene's own display method as it is stored, or NULL.
 const char *own_method(const SCENE *scene)
 {
-    return g_strempty(g_strip_method(scene->method)) ? nullptr : scene->method;
+    return names_method(scene->method) ? scene->method : nullptr;
 }
 
 // These stand alone, so that long chains of scenes need little stack.

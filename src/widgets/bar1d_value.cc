@@ -74,7 +74,7 @@ void tell(BAR1D *bar, const char *failure)
         if (!(object->inode->flags & (INODE_UP_TO_DATE | INODE_UPDATING)))
             g_do_update_instance(object);
     }
-    if (!g_strempty(g_strip_method(bar->value_changed))) send_stored(bar, bar->value_changed);
+    if (names_method(bar->value_changed)) send_stored(bar, bar->value_changed);
 }
 
 void write_and_tell(BAR1D *bar, double value)

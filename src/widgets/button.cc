@@ -286,7 +286,7 @@ extern "C" void *button_default_action(const CTL_EVENT *event)
     }
     const char *method = send(self, "select-method", event);
     INSTANCE *receiver = receiver_of(self);
-    if (receiver && !g_strempty(g_strip_method(method)))
+    if (receiver && names_method(method))
         send_stored(receiver, method, static_cast<BUTTON *>(self));
     send(self, "use-redraw-flag", event);
     send(self, "switch-state");

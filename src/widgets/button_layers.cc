@@ -11,12 +11,6 @@ using namespace zl;
 namespace
 {
 
-LAYER *layer_of(const ITEM *item)
-{
-    GROUP *outermost = outermost_group(item);
-    return g_has_superclass(outermost, Layer) ? reinterpret_cast<LAYER *>(outermost) : nullptr;
-}
-
 void to_manager(const char *message, LAYER *layer)
 {
     if (standard_manager) send(standard_manager, message, layer);
@@ -50,7 +44,7 @@ extern "C" void *button_pop_items_layer()
     Held held(static_cast<BUTTON *>(self));
     send(self, "switch-state");
     if (g_has_superclass(self->target, Item)) {
-        LAYER *layer = layer_of(as_item(self->target));
+        LAYER *layer = layer_around(as_item(self->target));
         if (!layer) return self.done(nullptr);
         if (send(self, "layer-list-contains", layer))
             raise(layer, self->target);

@@ -23,7 +23,7 @@ int *bits_of(const CHECKBOX *box)
 void tell_target(CHECKBOX *box)
 {
     INSTANCE *receiver = receiver_of(reinterpret_cast<BUTTON *>(box));
-    if (receiver && !g_strempty(g_strip_method(box->method))) send_stored(receiver, box->method);
+    if (receiver && names_method(box->method)) send_stored(receiver, box->method);
 }
 
 } // namespace

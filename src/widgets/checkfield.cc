@@ -176,7 +176,7 @@ extern "C" void *checkfield_check_boxes(int first, int second, const CTL_EVENT *
         else if (!in_first)
             send(member, "switch-off");
     }
-    if (!g_strempty(g_strip_method(self->action))) send_stored(self, self->action, event);
+    if (names_method(self->action)) send_stored(self, self->action, event);
     return self.done();
 }
 ZL_METHOD(CheckField, "check-boxes", checkfield_check_boxes, 0);

@@ -93,7 +93,7 @@ void g_input_is_ready_with_input(MANAGER *manager, INPUT *field)
     input_history::add(field, field->text);
     send_stored(field, field->eval);
     field->unchanged = 0;
-    if (!g_strempty(g_strip_method(field->action))) send_stored(field, field->action);
+    if (names_method(field->action)) send_stored(field, field->action);
     send(field, "mark-side-effect");
     send(field, "use-redraw-flag", nullptr);
     send(field, "update");
@@ -201,8 +201,7 @@ void press_key(INPUT *field, const CTL_EVENT *event)
     case KEY_RETURN:
         return g_input_is_ready_with_input(standard_manager, field);
     case KEY_TAB:
-        if (!g_strempty(g_strip_method(field->tab_action)))
-            send_stored(field, field->tab_action, shift);
+        if (names_method(field->tab_action)) send_stored(field, field->tab_action, shift);
         return;
     case KEY_ESCAPE:
         clear_text(field);

@@ -160,8 +160,7 @@ extern "C" void *pureruler_default_action(const CTL_EVENT *event)
 {
     Self<PURERULER> self(on_instance);
     if (!self) return self.refuse();
-    if (self->target && !g_strempty(g_strip_method(self->method)))
-        send_stored(self->target, self->method, event);
+    if (self->target && names_method(self->method)) send_stored(self->target, self->method, event);
     return self.done();
 }
 ZL_METHOD(PureRuler, "default-action", pureruler_default_action, 0);

@@ -230,13 +230,10 @@ extern "C" void *xlist_refill_list()
     if (!self) return self.refuse();
     XLIST *list = self;
     send(list, "remove-list");
-    GROUP *outermost = outermost_group(as_item(list));
-    const INTERACTIVE *opener = g_has_superclass(outermost, Layer)
-                                    ? reinterpret_cast<LAYER *>(outermost)->creator
-                                    : nullptr;
+    auto *opener = reinterpret_cast<const INTERACTIVE *>(g_get_creator(as_item(list)));
     if (opener && opener->method && opener->target == reinterpret_cast<INSTANCE *>(list))
         send_stored(list, opener->method, opener);
-    else if (!g_strempty(g_strip_method(list->method)))
+    else if (names_method(list->method))
         send_stored(list, list->method);
     return self.done();
 }

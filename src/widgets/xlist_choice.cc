@@ -50,7 +50,7 @@ bool is_chosen(const XLIST *self, const STRING_LIST *entry)
 void tell_client(XLIST *self)
 {
     Held held(self);
-    if (g_strempty(g_strip_method(self->method))) return;
+    if (!names_method(self->method)) return;
     if (self->target)
         send_stored(self->target, self->method, self);
     else
