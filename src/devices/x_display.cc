@@ -245,6 +245,12 @@ int zl::choose_place(Display *display, int screen, const ResourceName &resource,
 {
     const char *name = resource.name.c_str(), *wish = XGetDefault(display, name, "geometry");
     if (!wish) printf("You may specify in resource database\n '%s.geometry: <wxh+x+y>'\n", name);
+    return measure_place(display, screen, wish, standard, border_width, hints, place);
+}
+
+int zl::measure_place(Display *display, int screen, const char *wish, const char *standard,
+                      int border_width, XSizeHints &hints, WindowPlace &place)
+{
     int gravity;
     int given = XWMGeometry(display, screen, wish, standard, border_width, &hints, &place.x,
                             &place.y, &place.width, &place.height, &gravity);

@@ -88,6 +88,10 @@ struct ResourceName {
 int choose_place(Display *display, int screen, const ResourceName &resource, const char *standard,
                  int border_width, XSizeHints &hints, WindowPlace &place);
 
+// The same for a wish that the caller has read, or NULL.
+int measure_place(Display *display, int screen, const char *wish, const char *standard,
+                  int border_width, XSizeHints &hints, WindowPlace &place);
+
 // Tells the window manager the window's names and sizes.
 void introduce_window(Display *display, Window window, const ResourceName &resource,
                       XSizeHints *size);

@@ -17,7 +17,7 @@
 #include "zolpa/ctldev.h"
 #include "zolpa/vislist.h"
 
-constexpr int max_colors = 30;
+constexpr int first_free_color = 16, max_colors = 30;
 
 struct CTL_INFO_X11 {
     int width, height; // of the window, in pixels

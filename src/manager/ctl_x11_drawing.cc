@@ -12,7 +12,6 @@ using namespace zl::ctl_x11;
 namespace
 {
 
-constexpr int first_free_color = 16;
 constexpr int max_clip_rects = 1000;
 
 void draw_with(CTL_INFO_X11 &info, unsigned long pixel)

@@ -37,7 +37,6 @@ constexpr struct {
                    {"blue", false},   {"magenta", true}, {"cyan", false},     {"white", false},
                    {"white", false},  {"gray40", true},  {"gray70", false},   {"gray20", true},
                    {"gray90", false}, {"gray10", true},  {"goldenrod", false}};
-constexpr int first_free_color = 16;
 
 bool parse_color(const CTL_INFO_X11 &info, int index, XColor &color)
 {
@@ -68,12 +67,8 @@ void read_tile_size(Display *display, const char *name)
     height = std::clamp(height, min_height, 1000);
 }
 
-struct Place {
-    int x, y, width, height;
-};
-
 // Where the user wants the window. Old settings count its size in tiles.
-Place choose_place(const CTL_INFO_X11 &info, const char *name, XSizeHints &hints)
+WindowPlace choose_place(const CTL_INFO_X11 &info, const char *name, XSizeHints &hints)
 {
     hints.flags = PMinSize | PResizeInc | PBaseSize | PPosition | PWinGravity;
     hints.min_width = min_tiles_x * g_x11_ctl_x_min_size;
@@ -93,12 +88,9 @@ Place choose_place(const CTL_INFO_X11 &info, const char *name, XSizeHints &hints
         standard = format("=%dx%d-5+5", min_tiles_x, min_tiles_y);
     }
 
-    Place place;
-    int given =
-        XWMGeometry(info.display, info.entry->screen, wish, standard.c_str(), border_width, &hints,
-                    &place.x, &place.y, &place.width, &place.height, &hints.win_gravity);
-    if (given & (XValue | YValue)) hints.flags |= USPosition;
-    if (given & (WidthValue | HeightValue)) hints.flags |= USSize;
+    WindowPlace place;
+    hints.win_gravity = measure_place(info.display, info.entry->screen, wish, standard.c_str(),
+                                      border_width, hints, place);
     hints.x = place.x;
     hints.y = place.y;
     hints.width = place.width = std::clamp(place.width, 1, 10000);
@@ -121,7 +113,7 @@ XFontStruct *load_font(Display *display, const char *resource)
 
 // ---- opening and closing
 
-Window create_window(const CTL_INFO_X11 &info, const Place &place)
+Window create_window(const CTL_INFO_X11 &info, const WindowPlace &place)
 {
     const VisListEntry &entry = *info.entry;
     XSetWindowAttributes attributes = {};
@@ -161,7 +153,7 @@ bool open_window(CTL_INFO_X11 &info, const char *device_name)
     read_tile_size(info.display, name);
     std::unique_ptr<XSizeHints, int (*)(void *)> hints(XAllocSizeHints(), XFree);
     if (!hints) return error(" cannot allocate structure for size hints");
-    Place place = choose_place(info, name, *hints);
+    WindowPlace place = choose_place(info, name, *hints);
     if (!g_control_initialize_color()) return error("controlx11_new_instance : no colors");
     info.window = create_window(info, place);
     if (!info.window) return error("controlx11_new_instance : cannot create opaque window!");

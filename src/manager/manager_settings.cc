@@ -1,5 +1,4 @@
 // The section "/Manager" of the resource files.
-#include <cstdio>
 #include <cstring>
 
 #include "kernel/class.hh"
@@ -22,16 +21,8 @@ extern "C" void *manager_resource(RC_ITEM *item, G_LIST *list)
 {
     Self<MANAGER> self(on_instance);
     if (!self) return self.refuse();
-    if (strcmp(item->identifier, "help") == 0) {
-        printf("Help for section \"/Manager\":\nThe simple values are:\n");
-        g_resourcelist_print(list);
-        return self.done();
-    }
     bool is_hotkey = item->type == RC_GROUP && strcmp(item->identifier, "hotkey") == 0;
     if (is_hotkey) return self.done(); // there are none yet
-    int error = 0;
-    if (g_resourcelist_find(list, item, &error)) return self.done();
-    if (!error) g_resourcedev_not_found(self, item);
-    return self.done(nullptr);
+    return take_setting("/Manager", item, list) ? self.done() : self.done(nullptr);
 }
 ZL_METHOD(Manager, "resource", manager_resource, 0);
