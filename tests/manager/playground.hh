@@ -2,6 +2,7 @@
 // is what clients do: ask, compute for a while, and delete the panel or the very item that acts.
 #pragma once
 
+#include <cstdlib>
 #include <gtest/gtest.h>
 #include <map>
 #include <string>
@@ -156,6 +157,13 @@ inline Census count_objects()
     Census census;
     count_objects(Root, census);
     return census;
+}
+
+// A number from the environment.
+inline unsigned setting(const char *name, unsigned otherwise)
+{
+    const char *value = getenv(name);
+    return value ? unsigned(strtoul(value, nullptr, 10)) : otherwise;
 }
 
 } // namespace zl::test

@@ -14,12 +14,6 @@ using namespace zl::test;
 namespace
 {
 
-unsigned setting(const char *name, unsigned otherwise)
-{
-    const char *value = getenv(name);
-    return value ? unsigned(strtoul(value, nullptr, 10)) : otherwise;
-}
-
 class RandomUser
 {
 public:

@@ -120,12 +120,6 @@ void play(unsigned seed, int actions)
     for (int references = 2; references > 0; references--) send(manager, "delete");
 }
 
-unsigned setting(const char *name, unsigned otherwise)
-{
-    const char *value = getenv(name);
-    return value ? unsigned(strtoul(value, nullptr, 10)) : otherwise;
-}
-
 } // namespace
 
 TEST(RandomUser, LeavesNothingBehind)
