@@ -18,8 +18,6 @@ ZL_CLASS(Suprop, Root, SUPROP);
 namespace
 {
 
-constexpr int changes = METHOD_UPDATES | METHOD_OUTDATES;
-
 bool is_mode(int grid_patch)
 {
     return grid_patch == G_GRID || grid_patch == G_PATCH || grid_patch == G_TEXTURE;

@@ -14,8 +14,6 @@ ZL_CLASS(Fe3d, Triang3d, FE3D);
 namespace
 {
 
-constexpr int changes = METHOD_UPDATES | METHOD_OUTDATES;
-
 template <class Fe> void free_data(Fe *function)
 {
     if (function->data && function->size_of_data)

@@ -11,8 +11,6 @@ using namespace zl;
 namespace
 {
 
-constexpr int changes = METHOD_UPDATES | METHOD_OUTDATES;
-
 // An element that a function has no more, since its mesh has changed, has the value 0.
 template <class Fe>
 void evaluate(INSTANCE *object, int element, const double *coord, double *values, int dimension)

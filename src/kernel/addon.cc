@@ -17,7 +17,7 @@ ZL_CLASS(Addon, Root, ADDON);
 namespace
 {
 
-constexpr int both_flags = METHOD_UPDATES | METHOD_OUTDATES;
+constexpr int both_flags = changes;
 
 ADDON_USE *find_use(const CLASS *isa, const ADDON *addon)
 {

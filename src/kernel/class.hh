@@ -147,6 +147,9 @@ struct MethodDeclaration {
 void link_declarations(CLASS *const *first_class, CLASS *const *last_class,
                        const MethodDeclaration *first_method, const MethodDeclaration *last_method);
 
+// The flags of a method that changes its receiver.
+constexpr int changes = METHOD_UPDATES | METHOD_OUTDATES;
+
 #define ZL_CLASS(Class, Superclass, Record)                                                        \
     extern "C" {                                                                                   \
     CLASS Class##_record =                                                                         \

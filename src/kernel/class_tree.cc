@@ -194,7 +194,7 @@ extern "C" void *root_add_method(const char *name, ZL_CODE function)
 
     std::string plain(name, strcspn(name, " "));
     if (plain.size() > longest_name) return self.fail("root_add_method: name too long");
-    int flags = METHOD_OUTDATES | METHOD_UPDATES;
+    int flags = changes;
     if (name[plain.size()] && !read_method_flags(name + plain.size(), name, flags))
         return self.done(nullptr);
     if (plain == "delete")

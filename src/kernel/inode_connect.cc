@@ -13,7 +13,7 @@ using namespace zl;
 namespace
 {
 
-constexpr int changes = METHOD_OUTDATES;
+constexpr int outdates = METHOD_OUTDATES;
 
 // Finds or makes the ports for a connection. When the connection does not come about, those that
 // were made for it are taken away again.
@@ -158,7 +158,7 @@ extern "C" void *root_remove_ingr(const char *name)
         return remove_port(self, &INODE::ingredients, port, "Root remove-ingr: ingredient");
     });
 }
-ZL_METHOD(Root, "remove-ingr", root_remove_ingr, changes);
+ZL_METHOD(Root, "remove-ingr", root_remove_ingr, outdates);
 
 extern "C" void *root_remove_dep(const char *name)
 {
@@ -171,7 +171,7 @@ extern "C" void *root_remove_dep(const char *name)
         return remove_port(self, &INODE::dependents, port, "Root remove-dep: port has References!");
     });
 }
-ZL_METHOD(Root, "remove-dep", root_remove_dep, changes);
+ZL_METHOD(Root, "remove-dep", root_remove_dep, outdates);
 
 // ---- connections
 
@@ -195,7 +195,7 @@ extern "C" void *root_connect(const char *ingredient_name, INSTANCE *object,
     ports.keep();
     return self.done();
 }
-ZL_METHOD(Root, "connect", root_connect, changes);
+ZL_METHOD(Root, "connect", root_connect, outdates);
 
 extern "C" void *root_add_ingr_obj(const char *ingredient_name, CLASS *isa, INSTANCE *object,
                                    const char *dependent_name)
@@ -215,7 +215,7 @@ extern "C" void *root_add_ingr_obj(const char *ingredient_name, CLASS *isa, INST
     ports.keep();
     return self.done();
 }
-ZL_METHOD(Root, "add-ingr-obj", root_add_ingr_obj, changes);
+ZL_METHOD(Root, "add-ingr-obj", root_add_ingr_obj, outdates);
 
 extern "C" void *root_attach(const char *name, INSTANCE *object, const char *update)
 {
@@ -237,7 +237,7 @@ extern "C" void *root_attach(const char *name, INSTANCE *object, const char *upd
     if (update) send(object, "add-update", update);
     return self.done();
 }
-ZL_METHOD(Root, "attach", root_attach, changes);
+ZL_METHOD(Root, "attach", root_attach, outdates);
 
 static void *disconnect_side(Side side, const char *method, const char *name)
 {
@@ -259,13 +259,13 @@ extern "C" void *root_disconnect_ingr(const char *name)
 {
     return disconnect_side(&INODE::ingredients, "disconnect-ingr", name);
 }
-ZL_METHOD(Root, "disconnect-ingr", root_disconnect_ingr, changes);
+ZL_METHOD(Root, "disconnect-ingr", root_disconnect_ingr, outdates);
 
 extern "C" void *root_disconnect_dep(const char *name)
 {
     return disconnect_side(&INODE::dependents, "disconnect-dep", name);
 }
-ZL_METHOD(Root, "disconnect-dep", root_disconnect_dep, changes);
+ZL_METHOD(Root, "disconnect-dep", root_disconnect_dep, outdates);
 
 static void *disconnect_one(Side side, const char *method, const char *name, INSTANCE *object)
 {
@@ -292,13 +292,13 @@ extern "C" void *root_remove_one_ingr(const char *name, INSTANCE *object)
 {
     return disconnect_one(&INODE::ingredients, "remove-one-ingr", name, object);
 }
-ZL_METHOD(Root, "remove-one-ingr", root_remove_one_ingr, changes);
+ZL_METHOD(Root, "remove-one-ingr", root_remove_one_ingr, outdates);
 
 extern "C" void *root_remove_one_dep(const char *name, INSTANCE *object)
 {
     return disconnect_one(&INODE::dependents, "remove-one-dep", name, object);
 }
-ZL_METHOD(Root, "remove-one-dep", root_remove_one_dep, changes);
+ZL_METHOD(Root, "remove-one-dep", root_remove_one_dep, outdates);
 
 // ---- update methods
 
@@ -320,7 +320,7 @@ extern "C" void *root_add_update(const char *method)
     g_do_outdate_instance(self);
     return self.done();
 }
-ZL_METHOD(Root, "add-update", root_add_update, changes);
+ZL_METHOD(Root, "add-update", root_add_update, outdates);
 
 extern "C" void *root_remove_update(const char *method)
 {
@@ -336,7 +336,7 @@ extern "C" void *root_remove_update(const char *method)
     }
     return self.fail("instance_remove_update: method is not in list");
 }
-ZL_METHOD(Root, "remove-update", root_remove_update, changes);
+ZL_METHOD(Root, "remove-update", root_remove_update, outdates);
 
 // ---- switches
 
@@ -354,13 +354,13 @@ extern "C" void *root_disable_ingr(const char *name)
 {
     return switch_port(&INODE::ingredients, name, false);
 }
-ZL_METHOD(Root, "disable-ingr", root_disable_ingr, changes);
+ZL_METHOD(Root, "disable-ingr", root_disable_ingr, outdates);
 
 extern "C" void *root_enable_ingr(const char *name)
 {
     return switch_port(&INODE::ingredients, name, true);
 }
-ZL_METHOD(Root, "enable-ingr", root_enable_ingr, changes);
+ZL_METHOD(Root, "enable-ingr", root_enable_ingr, outdates);
 
 extern "C" void *root_disable_dep(const char *name)
 {

@@ -361,7 +361,7 @@ extern "C" void *g_list_set_type(const char *name)
     self->type = copy;
     return self.done();
 }
-ZL_METHOD(G_List, "set-type", g_list_set_type, METHOD_UPDATES | METHOD_OUTDATES);
+ZL_METHOD(G_List, "set-type", g_list_set_type, changes);
 
 extern "C" void *g_list_append(G_LIST *other)
 {
@@ -377,7 +377,7 @@ extern "C" void *g_list_append(G_LIST *other)
     forget_positions(other);
     return self.done();
 }
-ZL_METHOD(G_List, "append", g_list_append, METHOD_UPDATES | METHOD_OUTDATES);
+ZL_METHOD(G_List, "append", g_list_append, changes);
 
 extern "C" void *g_list_remove_all()
 {
@@ -386,7 +386,7 @@ extern "C" void *g_list_remove_all()
     clear(self);
     return self.done();
 }
-ZL_METHOD(G_List, "remove-all", g_list_remove_all, METHOD_UPDATES | METHOD_OUTDATES);
+ZL_METHOD(G_List, "remove-all", g_list_remove_all, changes);
 
 extern "C" void *g_list_apply(void (*function)(void *entry))
 {
@@ -396,7 +396,7 @@ extern "C" void *g_list_apply(void (*function)(void *entry))
     for_each(self, function);
     return self.done();
 }
-ZL_METHOD(G_List, "apply", g_list_apply, METHOD_UPDATES | METHOD_OUTDATES);
+ZL_METHOD(G_List, "apply", g_list_apply, changes);
 
 extern "C" void *g_list_apply_method(const char *name)
 {
@@ -406,7 +406,7 @@ extern "C" void *g_list_apply_method(const char *name)
     for_each(self, [name](void *entry) { send(entry, name); });
     return self.done();
 }
-ZL_METHOD(G_List, "apply-method", g_list_apply_method, METHOD_UPDATES | METHOD_OUTDATES);
+ZL_METHOD(G_List, "apply-method", g_list_apply_method, changes);
 
 extern "C" void *g_list_is_empty()
 {

@@ -17,8 +17,6 @@ ZL_CLASS(List_Of_Inst, TreeObject, LIST_OF_INST);
 namespace
 {
 
-constexpr int changes = METHOD_UPDATES | METHOD_OUTDATES;
-
 // Deletes the entries from `number` on.
 void truncate(LIST_OF_INST *list, int number)
 {

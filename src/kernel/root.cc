@@ -206,7 +206,7 @@ extern "C" void *root_set_name(const char *name)
     self->name = copy;
     return self.done();
 }
-ZL_METHOD(Root, "set-name", root_set_name, METHOD_UPDATES | METHOD_OUTDATES);
+ZL_METHOD(Root, "set-name", root_set_name, changes);
 
 extern "C" void *root_no_operation_send()
 {

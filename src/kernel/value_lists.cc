@@ -65,9 +65,9 @@ extern "C" void *list_of_int_free()
 {
     return free_list();
 }
-ZL_METHOD(List_Of_Int, "list-alloc", list_of_int_list_alloc, METHOD_UPDATES | METHOD_OUTDATES);
-ZL_METHOD(List_Of_Int, "list-free", list_of_int_list_free, METHOD_UPDATES | METHOD_OUTDATES);
-ZL_METHOD(List_Of_Int, "free", list_of_int_free, METHOD_UPDATES | METHOD_OUTDATES);
+ZL_METHOD(List_Of_Int, "list-alloc", list_of_int_list_alloc, changes);
+ZL_METHOD(List_Of_Int, "list-free", list_of_int_list_free, changes);
+ZL_METHOD(List_Of_Int, "free", list_of_int_free, changes);
 
 extern "C" void *list_of_vec3_list_alloc(int maximum)
 {
@@ -81,9 +81,9 @@ extern "C" void *list_of_vec3_free()
 {
     return free_list();
 }
-ZL_METHOD(List_Of_Vec3, "list-alloc", list_of_vec3_list_alloc, METHOD_UPDATES | METHOD_OUTDATES);
-ZL_METHOD(List_Of_Vec3, "list-free", list_of_vec3_list_free, METHOD_UPDATES | METHOD_OUTDATES);
-ZL_METHOD(List_Of_Vec3, "free", list_of_vec3_free, METHOD_UPDATES | METHOD_OUTDATES);
+ZL_METHOD(List_Of_Vec3, "list-alloc", list_of_vec3_list_alloc, changes);
+ZL_METHOD(List_Of_Vec3, "list-free", list_of_vec3_list_free, changes);
+ZL_METHOD(List_Of_Vec3, "free", list_of_vec3_free, changes);
 
 extern "C" void *list_of_vec4_list_free()
 {
@@ -93,8 +93,8 @@ extern "C" void *list_of_vec4_free()
 {
     return free_list();
 }
-ZL_METHOD(List_Of_Vec4, "list-free", list_of_vec4_list_free, METHOD_UPDATES | METHOD_OUTDATES);
-ZL_METHOD(List_Of_Vec4, "free", list_of_vec4_free, METHOD_UPDATES | METHOD_OUTDATES);
+ZL_METHOD(List_Of_Vec4, "list-free", list_of_vec4_list_free, changes);
+ZL_METHOD(List_Of_Vec4, "free", list_of_vec4_free, changes);
 
 // A maximum below the number of entries changes nothing.
 extern "C" void *list_of_vec4_list_alloc(int maximum)
@@ -109,7 +109,7 @@ extern "C" void *list_of_vec4_list_alloc(int maximum)
     }
     return self.done();
 }
-ZL_METHOD(List_Of_Vec4, "list-alloc", list_of_vec4_list_alloc, METHOD_UPDATES | METHOD_OUTDATES);
+ZL_METHOD(List_Of_Vec4, "list-alloc", list_of_vec4_list_alloc, changes);
 
 extern "C" void *list_of_vec4_show_send()
 {
@@ -125,4 +125,4 @@ extern "C" void *list_of_vec4_show_send()
     fflush(stderr);
     return self.done();
 }
-ZL_METHOD(List_Of_Vec4, "show-send", list_of_vec4_show_send, METHOD_UPDATES | METHOD_OUTDATES);
+ZL_METHOD(List_Of_Vec4, "show-send", list_of_vec4_show_send, changes);

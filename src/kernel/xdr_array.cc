@@ -344,4 +344,4 @@ extern "C" void *g_list_xdr(XDR *xdrs)
     const XDR_TYPE *type = read_type(xdrs, self);
     return type && read_entries(xdrs, self, type) ? self.done() : self.done(nullptr);
 }
-ZL_METHOD(G_List, "xdr", g_list_xdr, METHOD_UPDATES | METHOD_OUTDATES);
+ZL_METHOD(G_List, "xdr", g_list_xdr, changes);

@@ -21,7 +21,7 @@ ZL_CLASS(T_Fun, Root, T_FUN);
 namespace
 {
 
-constexpr int both = METHOD_UPDATES | METHOD_OUTDATES;
+constexpr int both = changes;
 
 void forget_formula(T_FUN *self)
 {

@@ -50,4 +50,4 @@ extern "C" void *t_fun_fun2spline(double *values, double a, double b, int n, con
     send(spline, "nodes2bezier");
     return self.done(spline);
 }
-ZL_METHOD(T_Fun, "fun2spline", t_fun_fun2spline, METHOD_UPDATES | METHOD_OUTDATES);
+ZL_METHOD(T_Fun, "fun2spline", t_fun_fun2spline, changes);

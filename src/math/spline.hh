@@ -7,8 +7,6 @@
 namespace zl::spline
 {
 
-constexpr int changes = METHOD_UPDATES | METHOD_OUTDATES;
-
 // What lies closer to a node, as a part of the segment, is at the node.
 constexpr double tolerance = 1e-10;
 

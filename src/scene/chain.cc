@@ -18,4 +18,4 @@ extern "C" void *chain_xdr(XDR *xdrs)
                  xdr_int(xdrs, &self->flags);
     return coded ? self.done() : self.done(nullptr);
 }
-ZL_METHOD(Chain, "xdr", chain_xdr, METHOD_UPDATES | METHOD_OUTDATES);
+ZL_METHOD(Chain, "xdr", chain_xdr, changes);

@@ -79,4 +79,4 @@ extern "C" void *root_insert_bnd_box_send()
     send(standard_manager, "recalc-cross");
     return self.done();
 }
-ZL_METHOD(Root, "insert-bnd-box-send", root_insert_bnd_box_send, METHOD_UPDATES | METHOD_OUTDATES);
+ZL_METHOD(Root, "insert-bnd-box-send", root_insert_bnd_box_send, changes);

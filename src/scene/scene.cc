@@ -14,8 +14,6 @@ ZL_CLASS(Scene, TreeObject, SCENE);
 namespace
 {
 
-constexpr int changes = METHOD_UPDATES | METHOD_OUTDATES;
-
 bool is_scene(const INSTANCE *object)
 {
     return g_has_superclass(object, Scene) && static_cast<const void *>(object->isa) != object;

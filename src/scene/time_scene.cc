@@ -22,8 +22,6 @@ ZL_CLASS(TimeScene, Scene, TIMESCENE);
 namespace
 {
 
-constexpr int changes = METHOD_UPDATES | METHOD_OUTDATES;
-
 SCENE *as_scene(TIMESCENE *scene)
 {
     return reinterpret_cast<SCENE *>(scene);

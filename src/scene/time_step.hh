@@ -16,8 +16,6 @@
 namespace zl::time
 {
 
-constexpr int changes = METHOD_UPDATES | METHOD_OUTDATES;
-
 // A time that is this near to that of a step means the step.
 constexpr double close_by = 1e-5;
 

@@ -13,11 +13,10 @@
 namespace zl::triang
 {
 
-constexpr int changes = METHOD_UPDATES | METHOD_OUTDATES;
-
 // ---- one array
 
-// Before an array goes away: it may be known to an open object file, and meshes may have borrowed it.
+// Before an array goes away: it may be known to an open object file, and meshes may have borrowed
+// it.
 inline void part_with(const void *array)
 {
     g_xdr_forget_array(array);

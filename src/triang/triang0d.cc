@@ -16,4 +16,4 @@ extern "C" void *triang0d_xdr(XDR *xdrs)
                  xdr_double(xdrs, &self->y) && xdr_double(xdrs, &self->z);
     return coded ? self.done() : self.done(nullptr);
 }
-ZL_METHOD(Triang0d, "xdr", triang0d_xdr, triang::changes);
+ZL_METHOD(Triang0d, "xdr", triang0d_xdr, changes);

@@ -89,4 +89,4 @@ extern "C" void *triang0d_display()
     }
     return self.done();
 }
-ZL_METHOD(Triang0d, "display", triang0d_display, METHOD_UPDATES | METHOD_OUTDATES);
+ZL_METHOD(Triang0d, "display", triang0d_display, changes);

@@ -292,4 +292,4 @@ extern "C" void *triang1d_tube_disp()
                 std::max(radius, 0.0) / 100);
     return self.done();
 }
-ZL_METHOD(Triang1d, "tube-disp", triang1d_tube_disp, METHOD_UPDATES | METHOD_OUTDATES);
+ZL_METHOD(Triang1d, "tube-disp", triang1d_tube_disp, changes);

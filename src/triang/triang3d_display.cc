@@ -68,4 +68,4 @@ extern "C" void *triang3d_display()
     }
     return self.done();
 }
-ZL_METHOD(Triang3d, "display", triang3d_display, METHOD_UPDATES | METHOD_OUTDATES);
+ZL_METHOD(Triang3d, "display", triang3d_display, changes);
