@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include "printed.hh"
+#include "zolpa/scene.h"
 #include "zolpa/texts.h"
 #include "zolpa/vhdl.h"
 
@@ -233,7 +234,9 @@ TEST_F(MainLoop, OtherObjectsComeBesideTheOneOnShow)
 {
     ACTOR *other = send(Actor, "new-instance", "other");
     control.later([&] {
-        EXPECT_TRUE(send(manager, "insert-object", other, 0, 0, 0));
+        SCENE *beside = send(manager, "insert-object", other, 0, 0, 0);
+        ASSERT_TRUE(beside);
+        EXPECT_EQ(beside->object, reinterpret_cast<INSTANCE *>(other));
         INSTANCE_NODE *scene = manager->instances->next;
         ASSERT_TRUE(scene);
         EXPECT_STREQ(scene->object->name, "expand");

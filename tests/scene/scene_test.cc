@@ -237,6 +237,36 @@ TEST_F(Scenes, HoldTheirParts)
     send(shared, "delete");
 }
 
+TEST(SceneChains, TakeNewObjects)
+{
+    SCENE *chain = send(Scene, "new-instance", "chain");
+    INSTANCE *tiles[4];
+    for (INSTANCE *&tile : tiles) tile = send(Tile, "new-instance", "tile");
+    chain->matrix[0][3] = 5;
+    EXPECT_EQ(send(chain, "insert-object", tiles[0], 0), chain); // fills the empty scene
+    SCENE *second = send(chain, "insert-object", tiles[1], 0);
+    EXPECT_EQ(second->matrix[0][3], 5);
+    SCENE *between = send(chain, "insert-object", tiles[2], 0);
+    SCENE *last = send(chain, "insert-object", tiles[3], 1);
+    EXPECT_EQ(chain->next_scene, between);
+    EXPECT_EQ(between->next_scene, second);
+    EXPECT_EQ(second->next_scene, last);
+
+    SCENE *other = send(Scene, "new-instance", "other"), *end = send(Scene, "new-instance", "end");
+    send(other, "set-next", end);
+    EXPECT_EQ(send(last, "insert-object", other, 0), other); // joins with all that follows it
+    EXPECT_EQ(other->next_scene, end);
+    SCENE *wrapped = send(chain, "insert-object", other, 0);
+    EXPECT_EQ(wrapped->object, reinterpret_cast<INSTANCE *>(other));
+
+    for (INSTANCE *tile : tiles) send(tile, "delete");
+    send(other, "delete");
+    send(end, "delete");
+    send(chain, "delete");
+    EXPECT_EQ(Scene->first_instance, nullptr);
+    EXPECT_EQ(Tile->first_instance, nullptr);
+}
+
 TEST_F(Scenes, ThatContainThemselvesEndTheirWalks)
 {
     send(second, "set-next", first);
