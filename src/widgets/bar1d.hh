@@ -11,8 +11,8 @@ inline bool is_bound(const BAR1D *bar)
     return bar->vhdl && bar->vhdl->value;
 }
 
-// What the bar shows has changed with its settings: brings the value into the range and places the
-// mark.
+// What the bar shows has changed with its settings: brings the value into the range, places the
+// mark and renews the text.
 void place_mark(BAR1D *bar);
 
 } // namespace zl

@@ -58,6 +58,16 @@ double in_range(const BAR1D *bar, double value)
     return value < lowest ? lowest : value;
 }
 
+// What the axis has in place of a value: angles go round, and logarithms are of positive numbers.
+// A value that only suffers from rounding on its way there and back stays as it is.
+double on_axis(const BAR1D *bar, double value)
+{
+    if (!bar->eval_fn || !bar->inv_eval_fn) return value;
+    const double back = from_bar(bar, to_bar(bar, value));
+    const double rounding = 1e-9 * std::fmax(std::fabs(value), 1);
+    return std::isfinite(back) && std::fabs(back - value) > rounding ? back : value;
+}
+
 // Answers whether the variable changed.
 bool write(BAR1D *bar, double value)
 {
@@ -109,6 +119,7 @@ void zl::place_mark(BAR1D *bar)
 {
     Held held(bar);
     g_bar1d_recalc_position(bar, g_bar1d_get_bar_value(bar));
+    if (bar->pure) send(bar->pure, "mark-side-effect");
 }
 
 double g_bar1d_get_bar_value(BAR1D *bar)
@@ -173,9 +184,8 @@ extern "C" void *bar1d_step(int direction)
     Held held(bar);
     const double shown = bar->shown_value;
     g_bar1d_add_value(bar, direction == 1 ? bar->step_size : -bar->step_size);
+    if (same(read(bar), shown)) return self.done();
     place_mark(bar);
-    if (same(bar->shown_value, shown)) return self.done();
-    if (bar->pure) send(bar->pure, "mark-side-effect");
     act(bar, nullptr);
     return self.done();
 }
@@ -233,9 +243,11 @@ extern "C" void *bar1d_cancel_action()
     BAR1D *bar = self;
     Held held(bar);
     send(bar, "^cancel-action");
+    const double dragged_to = read(bar);
     write_and_tell(bar, in_range(bar, saved_value));
     place_mark(bar);
     send(bar, "mark-side-effect");
+    if (!same(read(bar), dragged_to)) send(bar, "use-redraw-flag", nullptr);
     return self.done();
 }
 ZL_METHOD(Bar1d, "cancel-action", bar1d_cancel_action, 0);
@@ -251,6 +263,7 @@ extern "C" void *bar1d_update()
     Held held(bar);
     bool changed = write(bar, in_range(bar, read(bar)));
     changed |= is_bound(bar) && !same(read(bar), bar->shown_value);
+    if (changed) write(bar, in_range(bar, on_axis(bar, read(bar))));
     g_bar1d_recalc_position(bar, to_bar(bar, read(bar)));
     if (!changed) return self.done();
     tell(bar, "bar1d_update: outdate failed\n");
@@ -265,6 +278,7 @@ extern "C" void *bar1d_perform_action()
 {
     Self<BAR1D> self(on_instance);
     if (!self) return self.refuse();
+    Held held(static_cast<BAR1D *>(self));
     send(self, "update");
     return self.done(send(self, "^perform-action"));
 }

@@ -241,12 +241,13 @@ double width_of(const CONTROLDEVICE *device, const char *text, int length)
 std::string text_at_rest(const INPUT *field, const Face &inner)
 {
     std::string text = field->text + field->first_shown;
-    if (!field->vhdl->value || field->vhdl->declaration_format == dfString || field->print_format)
-        return text;
+    char *end;
+    const double number = parse_number(text.c_str(), &end);
+    if (text.empty() || *end || field->vhdl->declaration_format == dfString) return text;
     const double room = inner.right - inner.left - 2 * inner.u;
     DecimalPoint point;
     for (int digits = 14; digits > 0 && inner.device->stringwidth(text.c_str()) > room; digits--)
-        text = format("%.*g", digits, g_vhdl_get_double(field->vhdl));
+        text = format("%.*g", digits, number);
     return text;
 }
 

@@ -87,6 +87,19 @@ TEST_F(BarTest, ValuesStayInTheirRange)
     }
 }
 
+TEST_F(BarTest, TheTextFollowsAValueThatIsCutToItsRange)
+{
+    double value = 1.7, other = 0.75;
+    BAR1D *slider = add_bar(Slider, &value);
+    EXPECT_TRUE(control.shows("1"));
+    send(slider, "set-min-max", 0.0, 0.5);
+    refresh();
+    EXPECT_TRUE(control.shows("0.5"));
+    send(slider, "set-variable", &other);
+    refresh();
+    EXPECT_TRUE(control.shows("0.5"));
+}
+
 TEST_F(BarTest, ArrowsGoToTheNextMultiple)
 {
     const struct {
@@ -236,6 +249,10 @@ TEST_F(BarTest, LongNumbersAreNotCutOff)
     add_bar(Ruler, &whole);
     EXPECT_TRUE(control.shows("1.23e-05"));
     EXPECT_TRUE(control.shows("1.23e+09"));
+    double formatted = 4.5678e-7;
+    send(add_bar(Ruler, &formatted), "set-print-format", "%e");
+    refresh();
+    EXPECT_TRUE(control.shows("4.57e-07"));
 }
 
 TEST_F(BarTest, SettingsComeBack)
@@ -316,6 +333,26 @@ TEST_F(BarTest, AxesOfOtherFunctions)
     EXPECT_EQ(g_eval_log_fn(0), 0);
     EXPECT_EQ(g_eval_log10_fn(-5), 0);
     EXPECT_NEAR(g_eval_exp10_fn(3), 1000, 1e-9);
+}
+
+TEST_F(BarTest, ValuesFromElsewhereAreBroughtOntoTheAxis)
+{
+    const struct {
+        double (*eval)(double), (*inverse)(double);
+        double given, stored;
+    } cases[] = {{g_eval_angle_fn, g_eval_angle_fn, 190, -170},
+                 {g_eval_angle_fn, g_eval_angle_fn, 1e-7, 1e-7},
+                 {g_eval_exp10_fn, g_eval_log10_fn, -5, 1},
+                 {g_eval_exp10_fn, g_eval_log10_fn, 1000, 1000},
+                 {g_eval_exp10_fn, nullptr, 3, 3}};
+    double value = 2;
+    BAR1D *ruler = add_bar(Ruler, &value);
+    for (const auto &axis : cases) {
+        send(ruler, "set-eval-fn", axis.eval, axis.inverse);
+        value = axis.given;
+        send(ruler, "update");
+        EXPECT_EQ(value, axis.stored) << axis.given;
+    }
 }
 
 // A client may take a panel apart, or end the bar in the method that the bar sends.
