@@ -154,7 +154,10 @@ extern "C" void *combolist_cause_action(CTL_EVENT *event)
         event->type = EV_NONE;
         return self.done();
     }
-    return self.done(send(self, "^cause-action", event));
+    const bool turns_page = event->type == EV_RELEASE && event->code == EV_BUTTON3;
+    void *result = send(self, "^cause-action", event);
+    if (turns_page) event->type = EV_NONE;
+    return self.done(result);
 }
 ZL_METHOD(ComboList, "cause-action", combolist_cause_action, 0);
 

@@ -97,6 +97,18 @@ TEST_F(DropDown, OpensWhereItIsPressed)
     }
 }
 
+TEST_F(DropDown, ClosesByAClickElsewhereAfterAPageWasTurned)
+{
+    add_button(15, 0, 4, 5);
+    click("<0>");
+    control.click("<9>", EV_BUTTON3);
+    play();
+    EXPECT_TRUE(control.shows("<14>"));
+    control.click(0.5, 25);
+    play();
+    EXPECT_FALSE(menu->above);
+}
+
 TEST_F(DropDown, ClosesWhenItsButtonGoes)
 {
     CYCLE_BUTTON *button = add_button(3, 0, 4, 10);
