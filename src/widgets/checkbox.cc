@@ -182,9 +182,9 @@ extern "C" void *checkbox_default_draw()
     g_3d_rect_single_line(face.device, upper, lower, inner.left, inner.bottom, inner.right,
                           inner.top);
     const double u = face.u;
-    if (on)
-        g_filled_rect(face.device, LIGHT_ON_COLOR, inner.left + 2 * u, inner.bottom - 2 * u,
-                      inner.left + 3 * u, inner.top + 2 * u);
+    if (on) // on the frame, since the label may fill all that is inside
+        g_filled_rect(face.device, LIGHT_ON_COLOR, inner.left - u, inner.bottom - 2 * u,
+                      inner.left + u, inner.top + 2 * u);
     return self.done();
 }
 ZL_METHOD(Checkbox, "default-draw", checkbox_default_draw, 0);
