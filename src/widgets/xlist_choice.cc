@@ -99,7 +99,7 @@ extern "C" void *xlist_call_chose_ready()
     Held held(list);
     ITEM *typing = standard_manager ? standard_manager->key_active : nullptr;
     if (typing && g_has_superclass(typing, Input) && is_member(as_group(list), typing)) {
-        send(typing, "default-eval");
+        send_stored(typing, reinterpret_cast<INPUT *>(typing)->eval);
         send(typing, "cancel-action"); // gives the keyboard back; the choice stays
     }
     send(list, "chose-ready");
