@@ -19,7 +19,7 @@ namespace
 constexpr double least_width = 1.75, least_height = 0.75; // of a cell
 constexpr int most_columns = 20, most_rows = 80;
 
-int actuell_chosen = -1;   // the entry under the pointer while the button is held,
+int held_entry = -1;       // the entry under the pointer while the button is held,
 const PURELIST *held_list; // and its list
 int old_chosen;
 int old_start;
@@ -76,7 +76,7 @@ void draw_cell(const Face &cell, const PURELIST *list, int index, const char *st
         g_filled_3d_rect(cell.device, cell.u, cell.color, upper, lower, inner.left, inner.bottom,
                          inner.right, inner.top);
     };
-    bool pressed = list == held_list && index == actuell_chosen;
+    bool pressed = list == held_list && index == held_entry;
     if (index == list->chosen) {
         g_3d_rect(cell.device, cell.u, PRESSED_LOWER_COLOR, PRESSED_UPPER_COLOR, cell.left,
                   cell.bottom, cell.right, cell.top);
@@ -123,9 +123,9 @@ int entry_at(PURELIST *list, const CTL_EVENT *event)
 
 void mark_entry(PURELIST *list, int index)
 {
-    if (held_list == list && actuell_chosen == index) return;
+    if (held_list == list && held_entry == index) return;
     held_list = list;
-    actuell_chosen = index;
+    held_entry = index;
     send(list, "set-refresh", 1);
 }
 
@@ -143,7 +143,7 @@ void turn_page(PURELIST *list, const CTL_EVENT *event)
         list->start = std::max(list->start - grid.rows, 0);
     }
     if (event->state & EV_BUTTON1 && g_is_inside_event(as_item(list), event))
-        actuell_chosen = entry_at(list, event);
+        held_entry = entry_at(list, event);
     send(list, "set-refresh", 1);
     send(list, "mark-side-effect");
 }
@@ -151,8 +151,8 @@ void turn_page(PURELIST *list, const CTL_EVENT *event)
 void choose(PURELIST *list)
 {
     Held held(list);
-    list->chosen = actuell_chosen;
-    actuell_chosen = -1;
+    list->chosen = held_entry;
+    held_entry = -1;
     send(list, "set-refresh", 1);
     if (list->method && list->target)
         send_stored(list->target, list->method, list);
@@ -171,16 +171,6 @@ bool zl::remove_first(PURELIST *list, const std::function<bool(const STRING_LIST
     remove_entry(&list->first, *list->index, size_t(found - entries.begin()));
     list->count--;
     return true;
-}
-
-int zl::visible_rows(const PURELIST *list)
-{
-    return grid_of(list).rows;
-}
-
-double zl::row_middle(const PURELIST *list, int row)
-{
-    return (row + 0.5) * grid_of(list).height;
 }
 
 int g_get_element_at(const PURELIST *list, double u, double x, double y)
@@ -223,6 +213,7 @@ extern "C" void *purelist_free()
 {
     Self<PURELIST> self(on_instance);
     if (!self) return self.refuse();
+    if (held_list == self) held_list = nullptr;
     reset(self);
     delete self->index;
     return self.done(send(self, "^free"));
@@ -355,7 +346,7 @@ extern "C" void *purelist_cancel_action()
     if (!self) return self.refuse();
     self->chosen = old_chosen;
     self->start = old_start;
-    actuell_chosen = -1;
+    held_entry = -1;
     send(self, "set-refresh", 1);
     return self.done();
 }

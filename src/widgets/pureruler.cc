@@ -27,12 +27,6 @@ bool is_in_bar(const PURERULER *bar)
 }
 
 // Where the mark can stand.
-Span way_of_mark(const Face &face)
-{
-    double margin = mark_size + 2 * face.u;
-    return {face.left + margin, face.right - margin};
-}
-
 Span way_of_mark(PURERULER *bar, CONTROLDEVICE *device)
 {
     double left, bottom, right, top, margin = mark_size + 2 * device->get_unit_per_pixel();
@@ -127,7 +121,7 @@ extern "C" void *pureruler_draw()
     Face face(as_item(self));
     if (!face) return self.done();
     face.draw(face.active ? Bevel::sunken : Bevel::flat);
-    if (has_mark(self)) draw_mark(face, way_of_mark(face).at(self->position));
+    if (has_mark(self)) draw_mark(face, way_of_mark(self, face.device).at(self->position));
     face.inset(4).print(self->label); // over the mark, where they meet
     return self.done();
 }
