@@ -71,9 +71,10 @@ void g_print_label(CONTROLDEVICE *device, double d, const char *text, int horizo
                        ? top + rows.pad + (i + 0.5) * (height - 2 * rows.pad) / rows.count + half
                    : vertical == 2 ? bottom - margin - (rows.count - i - 1.5) * rows.pitch - half
                                    : top + margin + (i + 0.5) * rows.pitch + half;
-        // In a low rectangle letters such as g would lose what hangs below the line.
+        // The height includes what letters such as g have below the line: without room for it
+        // a centred text would sit low, and one in a low rectangle would lose it.
         const double below_line = half * 2 / 7;
-        if (y + below_line > bottom) y -= below_line;
+        if (vertical == 0 || y + below_line > bottom) y -= below_line;
         device->draw_string(x, y, line.c_str());
     }
 }

@@ -26,15 +26,15 @@ TEST_F(Drawing, LabelsFitTheirRectangle)
         int horizontal, vertical;
         const char *drawn; // with the place of the first line
     } cases[] = {
-        {"ab", 2, 1, 0, 0, "0.76 0.75 ab"},
-        {"ab", 2, 1, 1, 0, "1.48 0.75 ab"},
+        {"ab", 2, 1, 0, 0, "0.76 0.679 ab"},
+        {"ab", 2, 1, 1, 0, "1.48 0.679 ab"},
         {"ab", 2, 2, 2, 1, "0.02 0.53 ab"},
         {"ab", 2, 2, 2, 2, "0.02 1.92 ab"}, // room for what hangs below the line
-        {"ab\ncd", 2, 2, 2, 0, "0.02 0.76 ab cd"},
-        {"ab\ncd", 2, 0.9, 2, 0, "0.02 0.7 ab"},
+        {"ab\ncd", 2, 2, 2, 0, "0.02 0.689 ab cd"},
+        {"ab\ncd", 2, 0.9, 2, 0, "0.02 0.629 ab"},
         {"ab", 2, 0.5, 2, 0, "0.02 0.429 ab"}, // exactly as high as the text
         {"ab", 2, 0.4, 2, 0, ""},
-        {"abcdef", 1, 1, 2, 0, "0.02 0.75 abc"},
+        {"abcdef", 1, 1, 2, 0, "0.02 0.679 abc"},
         {"ab", 0, 1, 2, 0, ""},
     };
     for (auto &label : cases) {
