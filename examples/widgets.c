@@ -1,6 +1,6 @@
-/* A prism, and a panel with one of each widget that shapes it. Every widget is bound to a variable
- * of the program or sends a message, and what the prism is like is printed after every change. The
- * script use_widgets plays the user. */
+/* A prism, and two panels with one of each widget that shape it. Every widget is bound to a
+ * variable of the program or sends a message, and what the prism is like is printed at first and
+ * after every change. The script use_widgets plays the user. */
 #include <math.h>
 #include <stdio.h>
 #include <string.h>
@@ -22,6 +22,7 @@ static int ends = 2; /* bits: 1 the upper end is closed, 2 the lower one */
 static int material;
 static int stripes;
 static double tilt = 0.6;
+static int turn;            /* around the axis, in degrees */
 static double scrolled = 2; /* the window shows 2 of 6 units, from here on */
 
 static const BUTTON_LABEL materials[] = {{0, "glass"}, {1, "wood"}, {2, "steel"}, {0, NULL}};
@@ -41,12 +42,18 @@ static const SHAPE shapes[] = {{"pencil", 1.8, 0.1, 6},
                                {NULL, 0, 0, 0}};
 
 static LAYER *panel;
+static ITEM *turn_ruler, *volume_text, *colour_sample;
 
 /* ---- the prism: an object of a class of its own, which answers these messages */
 
+static double angle_of(double corner)
+{
+    return 2 * M_PI * (corner / sides + turn / 360.0);
+}
+
 static void set_corner(int corner, double z, VEC3 point)
 {
-    double angle = 2 * M_PI * corner / sides + twist * z;
+    double angle = angle_of(corner) + twist * z;
     point[0] = radius * cos(angle);
     point[1] = 0.5 * length * z;
     point[2] = radius * sin(angle);
@@ -59,7 +66,7 @@ static void draw_side(GRAPHICDEVICE *dev, int side)
     set_corner(side, 0.5, corners[1]);
     set_corner(side + 1, 0.5, corners[2]);
     set_corner(side + 1, -0.5, corners[3]);
-    VEC3 normal = {cos(2 * M_PI * (side + 0.5) / sides), 0, sin(2 * M_PI * (side + 0.5) / sides)};
+    VEC3 normal = {cos(angle_of(side + 0.5)), 0, sin(angle_of(side + 0.5))};
     dev->begin_patch4();
     dev->patch_color(striped && side % 2 ? paint_colours[stripes] : material_colours[material]);
     dev->patch_normal(normal);
@@ -90,6 +97,9 @@ static void *prism_display(void)
     for (int side = 0; side < sides; side++) draw_side(dev, side);
     if (ends & 1) draw_end(dev, 0.5);
     if (ends & 2) draw_end(dev, -0.5);
+    static int was_drawn;
+    if (!was_drawn) ZOLPA(self, "changed")();
+    was_drawn = 1;
     end_method(self);
     return self;
 }
@@ -102,8 +112,15 @@ static void *prism_changed(void)
            radius, twist, ends, materials[material].label);
     if (striped) printf(" with %s stripes", paints[stripes].label);
     if (scrolled != 2) printf(", scrolled to %.2f", scrolled);
+    if (turn) printf(", turned by %d", turn);
     printf("\n");
     fflush(stdout);
+
+    char text[40];
+    double base = sides * radius * radius * sin(2 * M_PI / sides) / 2;
+    snprintf(text, sizeof text, "volume %.3g", base * length);
+    ZOLPA(volume_text, "set-text")(text);
+    ZOLPA(colour_sample, "set-color")(&material_colours[material]);
     end_method(self);
     return self;
 }
@@ -166,6 +183,47 @@ static void *prism_take(const PURELIST *list)
     return self;
 }
 
+/* Sent by four buttons. The ruler keeps the angle in its range when it is updated. */
+static void *prism_turn(const BUTTON *from)
+{
+    void *self = start_method(2);
+    if (strcmp(from->name, "<") == 0) turn--;
+    if (strcmp(from->name, ">") == 0) turn++;
+    if (strcmp(from->name, "mirror") == 0) turn = -turn;
+    if (strcmp(from->name, "back") == 0) turn = 0;
+    ZOLPA(turn_ruler, "update")();
+    ZOLPA(self, "changed")();
+    end_method(self);
+    return self;
+}
+
+static void set_title(void *prism, const char *text)
+{
+    snprintf(title, sizeof title, "%s", text);
+    ZOLPA(panel, "update")();
+    ZOLPA(prism, "changed")();
+}
+
+/* A choice list has no result when the user cancels. */
+static void *prism_title_chosen(XLIST *list)
+{
+    void *self = start_method(2);
+    if (list->result) set_title(self, list->result);
+    g_hide_layer((ITEM *)list);
+    end_method(self);
+    return self;
+}
+
+/* The text of a prompt belongs to its receiver. */
+static void *prism_title_typed(char *text)
+{
+    void *self = start_method(2);
+    set_title(self, text);
+    g_strfree(text);
+    end_method(self);
+    return self;
+}
+
 static INSTANCE *new_prism(void)
 {
     CLASS *Prism = ZOLPA(TreeObject, "new-class")("Prism", (int)sizeof(INSTANCE));
@@ -176,10 +234,13 @@ static INSTANCE *new_prism(void)
     ZOLPA(Prism, "add-method")("look", prism_look);
     ZOLPA(Prism, "add-method")("reset", prism_reset);
     ZOLPA(Prism, "add-method")("take", prism_take);
+    ZOLPA(Prism, "add-method")("turn", prism_turn);
+    ZOLPA(Prism, "add-method")("title-chosen", prism_title_chosen);
+    ZOLPA(Prism, "add-method")("title-typed", prism_title_typed);
     return ZOLPA(Prism, "new-instance")("prism");
 }
 
-/* ---- the panel */
+/* ---- the panels */
 
 /* Items go where there is room first: from the left to the right, line by line. */
 #define CELL(width)     I_FillMode, mfNorthWest, I_Size, width, 1.0
@@ -255,6 +316,59 @@ static LAYER *new_panel(INSTANCE *prism)
         I_End);
 }
 
+static GROUP *new_turn_page(INSTANCE *prism)
+{
+    ITEM *back = new_item(IconButton, I_Name, "back", I_Label, "", CELL(1.0),
+                          I_Instance, prism, I_Method, "turn", I_End);
+    ZOLPA(back, "set-icon")("C(T)M(0.5,0.5)O(0.2)");
+    turn_ruler = new_item(Bounded_Ruler, I_Name, "degrees", LINE_OF_ITS_OWN,
+                          I_Var, &turn, dfInt, I_MinMax, -60.0, 60.0, I_StepSize, 15.0,
+                          I_Scale, 120.0, I_Offset, -60.0,
+                          I_Instance, prism, I_Method, "changed", I_End);
+    return new_item(
+        Group, I_Name, "turn", I_FillMode, mfNorthWest, I_Size, 10.0, 2.0,
+        I_Item, turn_ruler,
+        I_Item, new_item(Step_Button, I_Name, "<", CELL(1.0), I_DrawMethod, "draw-arrow",
+                         I_Instance, prism, I_Method, "turn", I_End),
+        I_Item, back,
+        I_Item, new_item(Step_Button, I_Name, ">", CELL(1.0), I_DrawMethod, "draw-arrow",
+                         I_Instance, prism, I_Method, "turn", I_End),
+        I_Item, new_item(Bigbutton, I_Name, "mirror", LINE_OF_ITS_OWN,
+                         I_Instance, prism, I_Method, "turn", I_End),
+        I_End);
+}
+
+static GROUP *new_title_page(INSTANCE *prism)
+{
+    static const char *const titles[] = {"column", "cone", "crystal", "drum", "nut", "pipe", NULL};
+    XLIST *list = new_item(XList, I_Name, "Titles",
+                           I_Instance, prism, I_Method, "title-chosen", I_End);
+    for (const char *const *text = titles; *text; text++) ZOLPA(list, "add-to-list")(*text);
+    BUTTON *opener = new_item(Button, I_Name, "choose...", LINE_OF_ITS_OWN,
+                              I_Method, "update", I_End);
+    g_xlist_connect_button(list, opener, "update");
+
+    /* Prompts are outdated, and say so: new programs take an Input. */
+    ITEM *prompt = new_item(Prompt, I_Name, "type...", LINE_OF_ITS_OWN,
+                            I_Instance, prism, I_Method, "title-typed", I_End);
+    ZOLPA(prompt, "set-display")("Title: ");
+    return new_item(Group, I_Name, "title", I_FillMode, mfNorthWest, I_Size, 10.0, 2.0,
+                    I_Item, opener, I_Item, prompt, I_End);
+}
+
+/* A selector shows the page of its chosen button in the room that is left beside it. */
+static LAYER *new_paged_panel(INSTANCE *prism)
+{
+    volume_text = new_item(Textmessage, I_Name, "volume", CELL(7.0), I_End);
+    colour_sample = new_item(Rectangle, I_Name, "colour", CELL(3.0), I_End);
+    ITEM *pages = new_item(Selector, I_Name, "pages", LINE_OF_ITS_OWN, I_End);
+    BUTTON *first = ZOLPA(pages, "add-group")(new_turn_page(prism), 5.0, 1.0);
+    ZOLPA(pages, "add-group")(new_title_page(prism), 5.0, 1.0);
+    ZOLPA(pages, "active-this")(first);
+    return new_item(Layer, I_Name, "More", I_Size, 10.5, 5.5, I_Pos, 0.5, 25.0,
+                    I_Item, volume_text, I_Item, colour_sample, I_Item, pages, I_End);
+}
+
 /* clang-format on */
 
 int main(void)
@@ -264,6 +378,7 @@ int main(void)
     INSTANCE *prism = new_prism();
     panel = new_panel(prism);
     ZOLPA(manager, "add-layer")(panel);
+    ZOLPA(manager, "add-layer")(new_paged_panel(prism));
     ZOLPA(manager, "handle")(prism); /* until the user presses "exit" */
     return 0;
 }
