@@ -260,6 +260,9 @@ static LAYER *new_panel(INSTANCE *prism)
                            I_Instance, prism, I_Method, "look", I_End);
     ITEM *below = new_item(Button, I_Name, "below", CELL(3.0),
                            I_Instance, prism, I_Method, "look", I_End);
+    ITEM *view = new_item(Radio, I_Name, "view", LINE_OF_ITS_OWN, I_Redraw, 1,
+                          I_Item, above, I_Item, front, I_Item, below, I_End);
+    ZOLPA(view, "active-this")(above);
 
     ITEM *list = new_item(PureList, I_Name, "shapes", I_FillMode, mfNorthWest,
                           I_Size, MENU_MAX_SIZE, 1.25,
@@ -303,8 +306,7 @@ static LAYER *new_panel(INSTANCE *prism)
                          I_Instance, prism, I_Method, "set-material", I_End),
         I_Item, new_item(ComboButton, I_Name, "stripes", CELL(5.0), I_LabelList, paints,
                          I_Instance, prism, I_Method, "set-stripes", I_End),
-        I_Item, new_item(Radio, I_Name, "view", LINE_OF_ITS_OWN, I_Redraw, 1,
-                         I_Item, above, I_Item, front, I_Item, below, I_End),
+        I_Item, view,
         I_Item, new_item(Button, I_Name, "reset", LINE_OF_ITS_OWN,
                          I_Instance, prism, I_Method, "reset", I_End),
 
