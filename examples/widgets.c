@@ -242,6 +242,17 @@ static INSTANCE *new_prism(void)
 
 /* ---- the panels */
 
+/* The button that opens a choice list has it filled each time. */
+static void *xlist_fill_titles(void)
+{
+    static const char *const titles[] = {"column", "cone", "crystal", "drum", "nut", "pipe", NULL};
+    void *list = start_method(2);
+    ZOLPA(list, "remove-list")();
+    for (const char *const *text = titles; *text; text++) ZOLPA(list, "add-to-list")(*text);
+    end_method(list);
+    return list;
+}
+
 /* Items go where there is room first: from the left to the right, line by line. */
 #define CELL(width)     I_FillMode, mfNorthWest, I_Size, width, 1.0
 #define LINE_OF_ITS_OWN CELL(MENU_MAX_SIZE)
@@ -342,13 +353,12 @@ static GROUP *new_turn_page(INSTANCE *prism)
 
 static GROUP *new_title_page(INSTANCE *prism)
 {
-    static const char *const titles[] = {"column", "cone", "crystal", "drum", "nut", "pipe", NULL};
     XLIST *list = new_item(XList, I_Name, "Titles",
                            I_Instance, prism, I_Method, "title-chosen", I_End);
-    for (const char *const *text = titles; *text; text++) ZOLPA(list, "add-to-list")(*text);
+    ZOLPA(XList, "add-method")("fill-titles", xlist_fill_titles);
     BUTTON *opener = new_item(Button, I_Name, "choose...", LINE_OF_ITS_OWN,
-                              I_Method, "update", I_End);
-    g_xlist_connect_button(list, opener, "update");
+                              I_Method, "fill-titles", I_End);
+    g_xlist_connect_button(list, opener, "fill-titles");
 
     /* Prompts are outdated, and say so: new programs take an Input. */
     ITEM *prompt = new_item(Prompt, I_Name, "type...", LINE_OF_ITS_OWN,
