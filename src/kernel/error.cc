@@ -1,12 +1,14 @@
-// Reports of internal errors.
+// Reports of internal errors, and what the user answers on the terminal.
 #include <cctype>
 #include <cstdio>
 #include <cstring>
+#include <stdio_ext.h>
 #include <string>
 #include <termios.h>
 #include <unistd.h>
 
 #include "kernel/class.hh"
+#include "kernel/terminal.hh"
 #include "kernel/text.hh"
 
 namespace
@@ -14,9 +16,14 @@ namespace
 
 FILE *err_out;
 
+// Only what was typed: a file or a pipe may hold the answers to later questions. The stream has
+// taken a whole line from the terminal when one character of it is read.
 void discard_input()
 {
+    if (!isatty(STDIN_FILENO)) return;
     tcflush(STDIN_FILENO, TCIFLUSH);
+    __fpurge(stdin);
+    clearerr(stdin);
 }
 
 // End of input answers every question with "no".
@@ -34,6 +41,15 @@ int ask_whether_to_correct()
 
 } // namespace
 
+int zl::read_typed_answer()
+{
+    fflush(stdout);
+    discard_input();
+    int answer = getchar();
+    discard_input();
+    return answer;
+}
+
 int zolpa_error(const char *message, const char *source_file, int line, int ask)
 {
     std::string position;
@@ -49,10 +65,7 @@ int zolpa_error(const char *message, const char *source_file, int line, int ask)
         result = ask_whether_to_correct();
     } else {
         printf("Press RETURN to continue ... ");
-        fflush(stdout);
-        discard_input();
-        getchar();
-        discard_input();
+        zl::read_typed_answer();
     }
     fprintf(err_out, "\n");
     return result;

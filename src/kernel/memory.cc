@@ -5,10 +5,9 @@
 #include <cstdio>
 #include <cstring>
 #include <sys/resource.h>
-#include <termios.h>
-#include <unistd.h>
 
 #include "kernel/heap.hh"
+#include "kernel/terminal.hh"
 #include "zolpa/error.h"
 #include "zolpa/memory.h"
 #include "zolpa/object.h"
@@ -50,9 +49,7 @@ unsigned long as_unsigned(long size)
 void ask_for_corefile()
 {
     printf("Do you want a corefile? ");
-    fflush(stdout);
-    tcflush(STDIN_FILENO, TCIFLUSH);
-    if (getchar() != 'y') return;
+    if (zl::read_typed_answer() != 'y') return;
     rlimit limit;
     getrlimit(RLIMIT_CORE, &limit);
     limit.rlim_cur = limit.rlim_max;

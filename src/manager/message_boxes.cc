@@ -7,11 +7,11 @@
 #include <cstdio>
 #include <cstring>
 #include <string>
-#include <termios.h>
 #include <unistd.h>
 #include <vector>
 
 #include "kernel/class.hh"
+#include "kernel/terminal.hh"
 #include "kernel/text.hh"
 #include "manager/members.hh"
 #include "manager/standard.hh"
@@ -61,9 +61,7 @@ int ask_on_terminal(const char *title, const char *text, int flags)
             choice += (choice.empty() ? "" : ", ") + std::string(answer.prompt);
     for (;;) {
         printf("%s: %s\n%s : ", title, text, choice.c_str());
-        fflush(stdout);
-        tcflush(STDIN_FILENO, TCIFLUSH);
-        int typed = getchar();
+        int typed = read_typed_answer();
         if (typed == EOF) return 0;
         if (typed != '\n') putchar('\n');
         int letter = typed == '\n' ? 'O' : toupper(typed);

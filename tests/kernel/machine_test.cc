@@ -1,7 +1,10 @@
 // Reports of internal errors, the seconds counter and signals.
+#include <atomic>
 #include <csignal>
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/time.h>
+#include <thread>
 #include <unistd.h>
 
 #include "kernel/class.hh"
@@ -47,6 +50,25 @@ TEST(Errors, AreCorrectedWhenTheUserAgrees)
     EXPECT_EQ(answer("maYbe"), 1);
     EXPECT_EQ(answer("no, yes"), -1);
     EXPECT_EQ(answer("hm"), -1); // end of input
+}
+
+TEST(Errors, TheRestOfATypedLineAnswersNoLaterQuestion)
+{
+    int keyboard = posix_openpt(O_RDWR | O_NOCTTY);
+    ASSERT_EQ(unlockpt(keyboard), 0);
+    int terminal = open(ptsname(keyboard), O_RDONLY | O_NOCTTY), before = dup(STDIN_FILENO);
+    dup2(terminal, STDIN_FILENO);
+    clearerr(stdin);
+    std::atomic<bool> done = false;
+    std::thread user([&] {
+        while (!done && write(keyboard, "no way\n", 7) == 7) usleep(20'000);
+    });
+    for (int question = 0; question < 2; question++)
+        printed(1, [] { EXPECT_EQ(zolpa_error("oil is low", nullptr, 0, 1), -1); });
+    done = true;
+    user.join();
+    dup2(before, STDIN_FILENO);
+    for (int descriptor : {before, terminal, keyboard}) close(descriptor);
 }
 
 long timer_period()
