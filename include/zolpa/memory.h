@@ -82,7 +82,7 @@ typedef double (*DFNP)(void);
 ZL_DECLARE_ARRAY(dfnp, DFNP)
 
 /* Resizes an array of which only the first number of max_number entries are in use: only these are
- * copied. */
+ * kept when it grows. */
 #define ZL_DECLARE_SMART_REALLOC(family, TYPE)                                                     \
     TYPE *g_smart_##family##_realloc(TYPE *array, long number, long max_number,                    \
                                      long new_max_number);

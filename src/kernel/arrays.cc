@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <cstring>
 
+#include "kernel/heap.hh"
 #include "zolpa/memory.h"
 #include "zolpa/object.h"
 
@@ -123,18 +124,15 @@ static void warn(const char *text)
     fprintf(stderr, "g_smart_mem_realloc: %s\n%s", text, g_active_method_info(0));
 }
 
+// The unused entries are given up only after the resize, whose failure leaves the array as it was.
 void *g_smart_mem_realloc(void *array, long number, long max_number, long new_max_number)
 {
-    long size = max_number;
-    bool number_known = number != MEM_UNKNOWN_SIZE;
-    bool grows = max_number != MEM_UNKNOWN_SIZE && max_number < new_max_number;
-    if (number_known && grows && number > max_number) {
-        warn("number > max_number");
-    } else if (number_known && grows && number < max_number) {
-        array = g_mem_realloc(array, max_number, number);
-        if (!array && number) return nullptr;
-        size = number;
-    }
-    if (number_known && new_max_number < number) warn("number > new_max_number");
-    return g_mem_realloc(array, size, new_max_number);
+    size_t used = number, size = max_number, new_size = new_max_number;
+    bool known = number != MEM_UNKNOWN_SIZE;
+    bool grows = known && max_number != MEM_UNKNOWN_SIZE && size < new_size;
+    if (grows && used > size) warn("number > max_number");
+    if (known && used > new_size) warn("number > new_max_number");
+    auto *resized = static_cast<char *>(g_mem_realloc(array, max_number, new_max_number));
+    if (resized && grows && used < size) memset(resized + used, zl::heap::new_byte, size - used);
+    return resized;
 }

@@ -33,8 +33,9 @@ char *g_strcat(char *text, const char *tail)
 {
     if (!tail) tail = "";
     size_t length = text ? strlen(text) : 0, added = strlen(tail) + 1;
+    bool own_end = text && tail + added == text + length + 1; // moves with the text
     auto *joined = static_cast<char *>(g_mem_realloc(text, text ? length + 1 : 0, length + added));
-    if (joined) memcpy(joined + length, tail, added);
+    if (joined) memmove(joined + length, own_end ? joined + length + 1 - added : tail, added);
     return joined;
 }
 

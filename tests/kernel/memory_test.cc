@@ -164,6 +164,9 @@ TEST(Memory, StringsFillTheirBlocks)
     string = expect(g_strcat(string, "gh"), "cdefgh");
     EXPECT_EQ(g_strcut(string, 7), string);
     string = expect(g_strcut(string, 3), "cde");
+    std::string doubled = string;
+    for (int i = 0; i < 8; i++) // whether it grows in place or moves
+        string = expect(g_strcat(string, string + 1), (doubled += doubled.substr(1)).c_str());
     EXPECT_EQ(g_strfree(string), nullptr);
     g_strfree(expect(g_strcat(nullptr, "ab"), "ab"));
     g_strfree(expect(g_strchange(nullptr, nullptr), ""));
@@ -192,6 +195,8 @@ TEST(Memory, SmartResizesKeepOnlyTheUsedEntries)
     EXPECT_TRUE(is_block(array, 20 * sizeof(int)));
     EXPECT_EQ(array[2], 2);
     EXPECT_EQ(bytes(array + 3, 17 * sizeof(int)), fresh(17 * sizeof(int)));
+    EXPECT_FALSE(g_smart_int_realloc(array, 0, 20, 1L << 58)); // more than there is
+    EXPECT_TRUE(is_block(array, 20 * sizeof(int)));
     array = g_smart_int_realloc(array, 0, 20, 30);
     EXPECT_EQ(printed(2, [&] { array = g_smart_int_realloc(array, 32, 30, 31); }),
               "g_smart_mem_realloc: number > max_number\n"
