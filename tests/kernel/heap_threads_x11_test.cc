@@ -215,19 +215,22 @@ TEST(HeapThreads, EveryByteIsAccountedFor)
 TEST(HeapThreads, EveryByteIsAccountedForWhileOpenGlDraws)
 {
     long operations = 0;
+    // Two contexts at a time: some of what the driver keeps of one it gives back with the next.
     auto draw = [&](unsigned thread_count, Clock::duration duration) {
+        Picture().draw(0);
         Picture picture;
         int frame = 0;
         operations = run_threads(thread_count, duration, [&] { picture.draw(frame++); });
     };
     draw(8, shortly); // what the driver keeps for good, it takes with the first contexts
-    draw(0, shortly);
+    draw(8, shortly);
     const char *seconds = getenv("ZL_SECONDS");
     testing::internal::CaptureStderr();
     long lost_by_driver = lost_by([&] { draw(0, shortly); });
     long lost = lost_by([&] { draw(8, std::chrono::seconds(seconds ? atoi(seconds) : 1)); });
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
-    printf("%ld operations; a context of the driver keeps %ld bytes, and %ld beside the threads\n",
+    printf("%ld operations; the driver keeps %ld bytes when it draws alone, and %ld beside the "
+           "threads\n",
            operations, lost_by_driver, lost);
-    EXPECT_NEAR(lost, lost_by_driver, 1000); // which differs a little from context to context
+    EXPECT_NEAR(lost, lost_by_driver, 500); // the C library's tables of a thread may have grown
 }
