@@ -2,6 +2,7 @@
 include(GNUInstallDirs)
 include(CMakePackageConfigHelpers)
 
+target_compile_features(zl INTERFACE cxx_std_17) # for clients in C++
 install(TARGETS zl EXPORT zl-targets)
 install(DIRECTORY include/ DESTINATION ${CMAKE_INSTALL_INCLUDEDIR})
 
