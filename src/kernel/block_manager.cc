@@ -405,12 +405,12 @@ int g_bmm_get_ma_std_size(const void *block, unsigned limit)
     if (!node) return 0;
     auto *chunk = reinterpret_cast<Chunk *>(node->key);
     if (address >= node->key + chunk->size || address < node->key + sizeof(Chunk)) return 0;
-    const Chunk *link = link_of(const_cast<void *>(block));
+    Chunk *const &link = link_of(const_cast<void *>(block));
     if (link == chunk || !link) return static_cast<int>(chunk->owner->block_size);
     fprintf(stderr,
             "g_bmm_get_ma_std_size: superblock link in %p of block %p\n"
             "                       overwritten by application\n",
-            static_cast<const void *>(link), block);
+            static_cast<const void *>(&link), block);
     return -1;
 }
 

@@ -79,7 +79,7 @@ public:
 
 private:
     // What start_method and end_method do, without a call in the common case: nothing is traced and
-    // the receiver has no dependency node. (A class has its first instance in that field.)
+    // the receiver has no dependency node. (A class has its next sibling in that field.)
     static void *begin(ReceiverKind kinds)
     {
         CALL_FRAME *frame = zolpa_stack;

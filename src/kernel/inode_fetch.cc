@@ -74,6 +74,7 @@ void *find_outdated(const char *name, void *step(G_LIST *), const char *function
 {
     Self<INSTANCE> self(on_instance);
     if (!self) return self.refuse();
+    if (step == g_list_first) ensure_inode(self);
     PORT *port = find_multi_port(self, name, function);
     if (!port) return self.done(nullptr);
     void *end = step(port->connections);

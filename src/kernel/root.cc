@@ -147,10 +147,9 @@ extern "C" void *root_zero_refs()
 {
     Self<INSTANCE> self(on_instance);
     if (!self) return self.refuse();
-    int held = self->inode ? self->inode->refcount : 0;
-    if (held > self->refcount) {
+    if (self->inode && self->inode->refcount > self->refcount) {
         error("DELETE: called directly instead by INode, not enough refs");
-        fprintf(stderr, "refcount = %d, irefcount = %d\n", self->refcount, held);
+        fprintf(stderr, "refcount = %d, irefcount = %d\n", self->refcount, self->inode->refcount);
         return self.done(nullptr);
     }
     return self->refcount == 0 ? self.done() : self.done(nullptr);

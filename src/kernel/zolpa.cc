@@ -392,7 +392,7 @@ ZL_CODE zolpa_checked(const void *object, const char *name, int form, unsigned s
         bool fits = known.isa == receiver->isa && known.name == name &&
                     (signature == method->signature || !signature || !method->signature);
         if (fits && object != &g_class_cast_descriptor) {
-            // A class has its first instance in place of the dependency node.
+            // A class has its next sibling in place of the dependency node.
             if (receiver->inode || !zolpa_stack->followed) return begin_fully(receiver, method);
             push_frame(receiver, method);
             return method->function;
