@@ -368,6 +368,12 @@ TEST_F(OglDrawing, TexelsOfOneNumberCanShowColours)
     send(dev, "set-glbl-gr-ptch", G_PATCH);
 }
 
+TEST_F(OglDrawing, ATextureThatCannotBeMadeHasNoHandle)
+{
+    EXPECT_EQ(dev->add_texture(4, 1, 1, 1, 0, 3, G_RGB, G_TEXTURE_FLOAT, nullptr, 0, nullptr), -1);
+    EXPECT_EQ(g_texture_copy(dev, 77, 3, G_RGB, G_TEXTURE_FLOAT), -1);
+}
+
 TEST_F(OglDrawing, TexturesAreMappedWithTheirMatrixAndSize)
 {
     send(dev, "set-glbl-gr-ptch", G_TEXTURE);
