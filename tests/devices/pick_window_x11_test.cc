@@ -31,6 +31,8 @@ template <class Wait> Answer pick(Window window, const std::string &action, Wait
         while (!(attributes.all_event_masks & ButtonPressMask));
         if (action == "kill")
             XKillClient(own, window);
+        else if (action == "destroy")
+            XDestroyWindow(own, window);
         else
             EXPECT_EQ(system(("xdotool " + action).c_str()), 0);
         XCloseDisplay(own);
@@ -56,7 +58,10 @@ protected:
         XEvent event;
         XWindowEvent(display, window, ExposureMask, &event);
     }
-    ~PickWindow() override { XCloseDisplay(display); }
+    ~PickWindow() override
+    {
+        if (!is_lost(display)) XCloseDisplay(display); // its address stays known as lost
+    }
 
     Answer pick(const std::string &action)
     {
@@ -101,6 +106,11 @@ TEST_F(PickWindow, TheWindowKeepsTheEventsThatItHad)
     XWindowAttributes attributes;
     XGetWindowAttributes(display, window, &attributes);
     EXPECT_EQ(attributes.your_event_mask, ExposureMask | StructureNotifyMask);
+}
+
+TEST_F(PickWindow, ADestroyedWindowEndsThePick)
+{
+    EXPECT_EQ(pick("destroy").code, G_PICK_RIGHT);
 }
 
 TEST_F(PickWindow, ALostDisplayEndsThePick)
