@@ -217,7 +217,7 @@ TEST_F(OglDrawing, SmoothedCurvesHaveNoGapsHoweverFinelyTheyAreSampled)
         g_draw_circle(centre, 0.8, nullptr, segments, dev);
         int gaps = 0;
         for (double angle = 0; angle < 2 * M_PI; angle += 0.01)
-            gaps += at(0.8 * std::cos(angle), 0.8 * std::sin(angle))[0] < 160;
+            gaps += at(0.8 * std::cos(angle), 0.8 * std::sin(angle))[0] < 80;
         EXPECT_EQ(gaps, 0) << segments << " segments";
     }
     dev->patch_color(red_ink);

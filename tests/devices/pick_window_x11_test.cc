@@ -9,6 +9,7 @@
 #include "kernel/class.hh"
 #include "kernel/text.hh"
 #include "zolpa/picking.h"
+#include "zolpa/vislist.h"
 
 using namespace zl;
 using namespace zl::test;
@@ -47,12 +48,13 @@ template <class Wait> Answer pick(Window window, const std::string &action, Wait
 class PickWindow : public testing::Test
 {
 protected:
-    Display *display = XOpenDisplay(nullptr);
+    Display *display = g_vislist_entry(nullptr)->display;
     Window window =
         XCreateSimpleWindow(display, DefaultRootWindow(display), 100, 100, 200, 100, 0, 0, 0);
 
     PickWindow()
     {
+        guard_display(display);
         XSelectInput(display, window, ExposureMask | StructureNotifyMask);
         XMapWindow(display, window);
         XEvent event;
@@ -60,7 +62,8 @@ protected:
     }
     ~PickWindow() override
     {
-        if (!is_lost(display)) XCloseDisplay(display); // its address stays known as lost
+        XDestroyWindow(display, window);
+        XSync(display, False);
     }
 
     Answer pick(const std::string &action)
@@ -115,7 +118,6 @@ TEST_F(PickWindow, ADestroyedWindowEndsThePick)
 
 TEST_F(PickWindow, ALostDisplayEndsThePick)
 {
-    guard_display(display);
     EXPECT_EQ(pick("kill").code, G_PICK_RIGHT);
     Answer again;
     EXPECT_EQ(*wait_for_pick(display, window, &again.x, &again.y, &again.code), G_PICK_RIGHT);
