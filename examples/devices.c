@@ -4,7 +4,8 @@
  *     devices                turns the scene until the middle mouse button is pressed in the window
  *     devices picture.ppm    draws it once and writes it to a file
  *
- * Devices without textures, transparency or a depth buffer draw it too, as well as they can. */
+ * A device without a depth buffer (set NoGraphicOgl to get one) draws the scene as a wire frame,
+ * and turns it by a step at each key. */
 #include <math.h>
 #include <stdio.h>
 #include <stdlib.h>
@@ -45,7 +46,21 @@ static void torus(double u, double v, VEC3 point, VEC3 normal)
     point[2] = 0.13 * normal[2];
 }
 
-static void draw_surface(SURFACE *surface, const VEC3 rgb)
+/* Some of the curves on which one of the angles is constant. */
+static void draw_curves(SURFACE *surface, const VEC3 rgb)
+{
+    dev->line_color(rgb);
+    for (int across = 0; across < 2; across++)
+        for (int i = 0; i < STEPS; i += 4)
+            for (int j = 0; j <= STEPS; j++) {
+                double fixed = 2 * M_PI * i / STEPS, running = 2 * M_PI * j / STEPS;
+                VEC3 point, normal;
+                surface(across ? running : fixed, across ? fixed : running, point, normal);
+                (j ? dev->draw : dev->move)(point);
+            }
+}
+
+static void draw_patches(SURFACE *surface, const VEC3 rgb)
 {
     static const int corners[4][2] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
     for (int i = 0; i < STEPS; i++)
@@ -104,13 +119,22 @@ static void draw_texts(void)
 static void draw_square(const VEC3 centre, const VEC3 a, const VEC3 b, const double *rgba)
 {
     static const int corners[4][2] = {{-1, -1}, {1, -1}, {1, 1}, {-1, 1}};
+    VEC3 p[4];
+    for (int k = 0; k < 4; k++)
+        for (int i = 0; i < 3; i++)
+            p[k][i] = centre[i] + corners[k][0] * a[i] + corners[k][1] * b[i];
+    if (dev->grid_patch == G_GRID) {
+        if (rgba) dev->line_color(rgba);
+        dev->move(p[3]);
+        for (int k = 0; k < 4; k++) dev->draw(p[k]);
+        return;
+    }
     dev->begin_patch4();
     if (rgba) dev->patch_color4(rgba);
     for (int k = 0; k < 4; k++) {
-        VEC3 p, texel = {(corners[k][0] + 1) / 2.0, (corners[k][1] + 1) / 2.0, 0};
-        for (int i = 0; i < 3; i++) p[i] = centre[i] + corners[k][0] * a[i] + corners[k][1] * b[i];
+        VEC3 texel = {(corners[k][0] + 1) / 2.0, (corners[k][1] + 1) / 2.0, 0};
         if (!rgba) dev->texture_coord(texel);
-        dev->patch_vertex(p);
+        dev->patch_vertex(p[k]);
     }
     dev->end_patch4();
 }
@@ -167,6 +191,7 @@ static void set_surface(double red, double green, double blue)
 {
     SUPROP_DEV shiny = {{0}, {red, green, blue}, {red, green, blue}, {0.5, 0.5, 0.5}, 40, 1};
     dev->attribute(G_MODE_SET, G_PATCH_SUPROP, &shiny);
+    dev->line_color(shiny.diffuse);
 }
 
 /* Devices measure angles differently, but all know matrices. */
@@ -192,6 +217,8 @@ static void draw_scene(double degrees)
     turn_model(1, 0, 0, 20);
     turn_model(0, 1, 0, degrees);
 
+    void (*draw_surface)(SURFACE *, const VEC3) =
+        dev->grid_patch == G_GRID ? draw_curves : draw_patches;
     dev->clear();
     set_surface(1, 1, 1);
     draw_surface(sphere, red);
@@ -237,6 +264,15 @@ static int write_picture(const char *path, double degrees)
     return done;
 }
 
+/* A device that cannot be interrupted waits for the user instead. */
+static int user_ends(void)
+{
+    double x, y;
+    int code;
+    if (dev->user_break != dev->noop) return dev->user_break();
+    return !ZOLPA(dev, "get-pick-pos")(&x, &y, &code) || code == G_PICK_MIDDLE;
+}
+
 int main(int argc, char **argv)
 {
     int size[2] = {SIDE, SIDE};
@@ -246,9 +282,11 @@ int main(int argc, char **argv)
     dev->attribute(G_MODE_SET, G_RESOLUTION, size);
     dev->attribute(G_MODE_SET, G_BACKGROUND_COLOR, white);
     make_lights();
-    make_texture();
+    if (dev->attribute(G_MODE_ASK, G_ZBUFF_ABILITY, NULL)) make_texture();
     if (argc > 1) return write_picture(argv[1], -30) ? 0 : 1;
     ZOLPA(dev, "set-abort-mode")(1);
-    for (double degrees = -30; !dev->user_break(); degrees += 1) draw_scene(degrees);
+    double degrees = -30;
+    do draw_scene(degrees++);
+    while (!user_ends());
     return 0;
 }

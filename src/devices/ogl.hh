@@ -99,7 +99,7 @@ struct OGL_INFO {
     int workaround;
     int server_extensions, library_extensions;
     int abort_mode;
-    bool lost; // the connection to the display broke
+    bool lost; // the window was destroyed, or the connection to the display broke
 };
 
 extern "C" {
@@ -223,6 +223,10 @@ void renew_surface();
 // ---- ogl_frame.cc
 enum AbortMode { abort_off, abort_on, abort_polled, abort_broken };
 int set_abort_mode(OGL_INFO &info, int mode);
+// Tells the window's size, or silences the device when its window is gone. Whatever makes OpenGL
+// look at the window asks first: for a lost one, drivers allocate buffers of any size.
+bool has_window(const OGL_INFO &info, int &width, int &height);
+bool has_window(const OGL_INFO &info);
 void clear_buffers(const OGL_INFO &info);
 void finish_frame();
 

@@ -32,11 +32,11 @@ template <VEC3 OGL_INFO::*field> bool pen_color(OGL_INFO &info, int mode, void *
 
 bool resolution(OGL_INFO &info, int mode, void *data)
 {
-    auto &size = as<int[2]>(data);
+    auto *size = static_cast<int *>(data);
     if (mode == G_MODE_GET) {
         size[0] = info.width;
         size[1] = info.height;
-    } else if (mode == G_MODE_SET && size[0] > 0 && size[1] > 0) {
+    } else if (mode == G_MODE_SET && size[0] > 0 && size[1] > 0 && has_window(info)) {
         set_aspect_hint(info.display, info.parent, size[0], size[1]);
         XResizeWindow(info.display, info.parent, size[0], size[1]);
         set_window_size(info, size[0], size[1]);
@@ -146,10 +146,11 @@ bool origin(OGL_INFO &info, int mode, void *data)
 
 bool stereo(OGL_INFO &info, int mode, void *data)
 {
+    if (mode != G_MODE_GET && mode != G_MODE_SET) return false;
     auto &record = as<STEREO_DEV>(data);
     if (mode == G_MODE_GET) {
         record = {(info.buffer_mode & in_stereo) != 0, info.eye, info.auto_stereo};
-    } else if (mode == G_MODE_SET && info.stereo_ability) {
+    } else if (info.stereo_ability) {
         int wanted = (info.buffer_mode & ~in_stereo) | (record.on ? in_stereo : 0);
         if (!info.contexts[wanted]) wanted ^= double_buffered;
         if (info.contexts[wanted]) {
@@ -160,7 +161,7 @@ bool stereo(OGL_INFO &info, int mode, void *data)
             fprintf(stderr, "cannot switch to stereo mode\n");
         }
     }
-    return mode == G_MODE_GET || mode == G_MODE_SET;
+    return true;
 }
 
 bool stereo_buffer(OGL_INFO &info, int mode, void *data)
@@ -320,7 +321,8 @@ int g_ogl_attribute(int mode, int type, void *data)
         if (attribute.answer >= 0) return attribute.answer;
     }
     bool ends_frame = mode == G_MODE_END_FRAME; // which comes without data
-    if (!data && !ends_frame && attribute.handle != only_asked<OGL_INFO>) {
+    bool has_data = mode == G_MODE_ASK ? type == G_CLIPPLANE : !ends_frame;
+    if (!data && has_data && attribute.handle != only_asked<OGL_INFO>) {
         zl::error("g_ogl_attribute: NULL data pointer");
         return -1;
     }

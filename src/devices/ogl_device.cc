@@ -144,6 +144,10 @@ extern "C" void *graphicogl_new_instance(const char *name)
     number_clipplanes(*info);
     update_ogl_context(*info);
     return_context();
+    if (current_info_ogl) { // the pens have the colours of the new device
+        renew_colors();
+        renew_surface();
+    }
     fill_operations(dev);
     send(dev, "set-grid-patch", G_PATCH);
     return self.done(dev);

@@ -205,22 +205,41 @@ bool prepare_in_list()
     return true;
 }
 
+// A stipple pattern runs on along a polyline. Without one, all segments go to OpenGL in one call.
+void send_lines(bool stippled)
+{
+    const std::vector<GLint> &strips = batch.strips;
+    if (stippled)
+        for (size_t i = 0; i + 1 < strips.size(); i++)
+            glDrawArrays(GL_LINE_STRIP, strips[i], strips[i + 1] - strips[i]);
+    else
+        glDrawElements(GL_LINES, GLsizei(batch.corners.size()), GL_UNSIGNED_INT,
+                       batch.corners.data());
+}
+
+// The faint rim of a smoothed segment must not hide the next one: polylines would get gaps, and
+// finely sampled curves would vanish. So smoothed lines leave the depth buffer alone, and their
+// cores are drawn over them unsmoothed.
 void draw_lines()
 {
     std::vector<GLint> &strips = batch.strips;
     strips.push_back(GLint(batch.size()));
-    if (glIsEnabled(GL_LINE_STIPPLE)) { // the pattern runs on along a polyline
-        for (size_t i = 0; i + 1 < strips.size(); i++)
-            glDrawArrays(GL_LINE_STRIP, strips[i], strips[i + 1] - strips[i]);
-        return;
-    }
     batch.corners.clear();
     for (size_t i = 0; i + 1 < strips.size(); i++)
         for (int vertex = strips[i]; vertex + 1 < strips[i + 1]; vertex++) {
             batch.corners.push_back(vertex);
             batch.corners.push_back(vertex + 1);
         }
-    glDrawElements(GL_LINES, GLsizei(batch.corners.size()), GL_UNSIGNED_INT, batch.corners.data());
+    bool stippled = glIsEnabled(GL_LINE_STIPPLE);
+    if (!glIsEnabled(GL_LINE_SMOOTH) || current_info_ogl->logic_op != G_LOGIC_COPY)
+        return send_lines(stippled);
+    glDepthMask(GL_FALSE);
+    send_lines(stippled);
+    glDepthMask(GL_TRUE);
+    glPushAttrib(GL_LINE_BIT);
+    glDisable(GL_LINE_SMOOTH);
+    send_lines(stippled);
+    glPopAttrib();
 }
 
 void draw_patches()

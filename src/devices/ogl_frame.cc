@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "devices/ogl.hh"
+#include "devices/slots.hh"
 #include "devices/x_display.hh"
 #include "kernel/class.hh"
 
@@ -79,14 +80,14 @@ void draw_right_eye(OGL_INFO &info)
     call_eye(info, 0);
 }
 
-void follow_window_size(OGL_INFO &info)
+bool follow_window_size(OGL_INFO &info)
 {
-    XWindowAttributes parent;
-    if (!XGetWindowAttributes(info.display, info.parent, &parent)) return;
-    if (parent.width != info.width || parent.height != info.height)
-        set_window_size(info, parent.width, parent.height);
+    int width, height;
+    if (!has_window(info, width, height)) return false;
+    if (width != info.width || height != info.height) set_window_size(info, width, height);
     XRaiseWindow(info.display, child_of(info));
     glViewport(0, 0, info.width, info.height);
+    return true;
 }
 
 // A new frame makes the pending events of the windows obsolete, but not the wish to interrupt it.
@@ -156,6 +157,19 @@ void leave_full_screen(OGL_INFO &info)
 
 } // namespace
 
+bool zl::ogl::has_window(const OGL_INFO &info, int &width, int &height)
+{
+    if (zl::get_size(info.display, info.parent, width, height)) return true;
+    zl::silence<OGL_INFO>(current_dev_ogl);
+    return false;
+}
+
+bool zl::ogl::has_window(const OGL_INFO &info)
+{
+    int width, height;
+    return has_window(info, width, height);
+}
+
 void zl::ogl::clear_buffers(const OGL_INFO &info)
 {
     const double *color = info.background_color;
@@ -175,7 +189,7 @@ int g_ogl_clear(void)
     flush_draw();
     OGL_INFO &info = *current_info_ogl;
     zl::answer_closing(info.display, info.parent);
-    follow_window_size(info);
+    if (!follow_window_size(info)) return 0;
     renew_colors();
     renew_surface();
     if (draws_both_eyes(info)) {
@@ -192,6 +206,7 @@ void zl::ogl::finish_frame()
 {
     OGL_INFO &info = *current_info_ogl;
     if (recording.in_stereo) draw_right_eye(info);
+    if (!has_window(info)) return;
     show(info);
     zl::answer_closing(info.display, info.parent);
     if (current_dev_ogl->frame_hook) current_dev_ogl->frame_hook();
@@ -212,8 +227,8 @@ void g_ogl_swap_windows(int mode)
 {
     OGL_INFO &info = *current_info_ogl;
     int old_mode = info.buffer_mode;
+    if (mode == old_mode || !has_window(info)) return;
     info.buffer_mode = mode;
-    if (mode == old_mode) return;
     g_ogl_invalidate_texture();
     ContextSettings settings;
     XUnmapWindow(info.display, info.children[old_mode]);
@@ -235,7 +250,7 @@ int g_ogl_single_buffer_is_deeper(void)
 
 int g_ogl_set_full_screen(int on)
 {
-    if (!current_info_ogl) return 0;
+    if (!current_info_ogl || !has_window(*current_info_ogl)) return 0;
     flush_draw();
     if (on == 1)
         fill_screen(*current_info_ogl);

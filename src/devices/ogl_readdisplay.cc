@@ -17,7 +17,7 @@ enum Switches { to_single_buffer = 1, to_mono = 2 };
 int ogl_readdisplay(int x, int y, int width, int height, void *buffer, READDISPLAY_INFO *info)
 {
     if (!buffer) return error("readdisplay: need output buffer");
-    if (!current_info_ogl || width <= 0 || height <= 0) return 0;
+    if (!current_info_ogl || width <= 0 || height <= 0 || !has_window(*current_info_ogl)) return 0;
     flush_draw();
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
     glReadPixels(x + info->border, y + info->border, width, height, GL_RGBA,

@@ -82,10 +82,8 @@ void save_image(GRAPHICDEVICE *dev, const OGL_INFO &info)
 
 void discard_image(GRAPHICDEVICE *dev, SavedImage *image)
 {
-    if (image->texture >= 0 && !static_cast<OGL_INFO *>(dev->dev_info)->lost) {
-        TextureMode texture_mode(dev);
-        dev->remove_texture(image->texture);
-    }
+    // OpenGL holds nothing of this texture, and the device need not be the standard one any more.
+    g_texture_remove_handle(image->texture, nullptr);
     g_list_rem_tail(dev->state);
     delete image;
 }
@@ -148,7 +146,7 @@ extern "C" void *graphicogl_output_state(int mode, double *rect)
         break;
     case restore:
         if (!image) return self.done(nullptr);
-        if (image->window_width != info.width || image->window_height != info.height) {
+        if (info.lost || image->window_width != info.width || image->window_height != info.height) {
             discard_image(self, image);
             return self.done(nullptr);
         }

@@ -11,7 +11,8 @@ namespace
 
 void free_font(const OGL_INFO &info, OGL_FONT &font)
 {
-    if (font.lists) glDeleteLists(font.lists, font.count);
+    // The context of a lost window cannot be made current: the lists would be another device's.
+    if (font.lists && !info.lost) glDeleteLists(font.lists, font.count);
     if (font.font) XFreeFont(info.display, font.font);
     font = {};
 }

@@ -237,8 +237,10 @@ int g_ogl_add_texture(int dimension, int width, int height, int depth, int borde
     if (!current_info_ogl) return -1;
     const OGL_INFO &info = *current_info_ogl;
     if (dimension < 1 || dimension > 3 || format < 0 || format > G_LUMINANCE_ALPHA || type < 0 ||
-        type > G_TEXTURE_DOUBLE)
-        return zl::error("g_ogl_add_texture: unknown dimension or format");
+        type > G_TEXTURE_DOUBLE) {
+        zl::error("g_ogl_add_texture: unknown dimension or format");
+        return -1;
+    }
     if (dimension == 1 &&
         (info.workaround == no_smooth_lines || info.workaround == no_1d_textures)) {
         dimension = 2;

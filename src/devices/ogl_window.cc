@@ -278,7 +278,7 @@ void zl::ogl::close_windows(OGL_INFO &info)
         }
         if (info.visuals[mode]) XFree(info.visuals[mode]);
     }
-    if (info.parent) XDestroyWindow(info.display, info.parent);
+    if (info.parent && !info.lost) XDestroyWindow(info.display, info.parent);
     XFlush(info.display);
 }
 

@@ -13,7 +13,7 @@ int g_grdev_transform_pickpos(GRAPHICDEVICE *dev, double x, double y, VEC3 point
     point[0] = x;
     point[1] = y;
     point[2] = 1;
-    MATRIX44 combined, inverse;
+    MATRIX44 combined = {}, inverse; // a device without a window tells no matrix
     dev->transform(G_MODE_GET, G_MATRIX_COMBINED, combined);
     if (!g_matrix44_invert_gauss(combined, inverse))
         return error("g_grdev_transform_pickpos: Can't invert PVM Matrix; Aborted.");

@@ -4,6 +4,7 @@
 #include <X11/Xutil.h>
 #include <poll.h>
 
+#include "devices/x_display.hh"
 #include "zolpa/picking.h"
 
 namespace
@@ -33,16 +34,25 @@ int pick_code(XEvent &event)
                : 0;
 }
 
+Bool may_end_pick(Display *, XEvent *event, XPointer window)
+{
+    int type = event->type;
+    return event->xany.window == *reinterpret_cast<Window *>(window) &&
+           (type == KeyPress || type == ButtonPress || type == ButtonRelease ||
+            type == DestroyNotify);
+}
+
 // Waits for an event that is a pick, and stores its code. Answers false when there can be none,
-// since the connection to the display broke.
-bool wait_for_event(Display *display, Window window, long mask, XEvent &event, int &code)
+// since the window was destroyed or the connection to the display broke.
+bool wait_for_event(Display *display, Window window, XEvent &event, int &code)
 {
     do {
-        while (!XCheckWindowEvent(display, window, mask, &event)) {
+        while (!XCheckIfEvent(display, &event, may_end_pick, reinterpret_cast<XPointer>(&window))) {
+            if (zl::is_lost(display)) return false;
             pollfd connection = {ConnectionNumber(display), POLLIN, 0};
-            if (poll(&connection, 1, -1) > 0 && connection.revents & (POLLERR | POLLHUP | POLLNVAL))
-                return false;
+            poll(&connection, 1, -1);
         }
+        if (event.type == DestroyNotify) return false;
         code = pick_code(event);
     } while (!code);
     return true;
@@ -68,7 +78,7 @@ int *zl::wait_for_pick(Display *display, Window window, double *x, double *y, in
     long own_mask = attributes.your_event_mask;
     XSelectInput(display, window, own_mask | picks);
     XEvent event;
-    if (!wait_for_event(display, window, picks, event, *code)) return give_up(x, y, code);
+    if (!wait_for_event(display, window, event, *code)) return give_up(x, y, code);
     XSelectInput(display, window, own_mask);
 
     // The user may have changed the window's size meanwhile.

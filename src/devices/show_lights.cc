@@ -52,7 +52,7 @@ void draw_ball(GRAPHICDEVICE *dev, const Vec3 &centre)
 
 void set_light_color(GRAPHICDEVICE *dev, const VEC3 color)
 {
-    if (dev->grid_patch != G_PATCH) return set(dev, G_LINE_COLOR, Vec3(color));
+    if (dev->grid_patch == G_GRID) return set(dev, G_LINE_COLOR, Vec3(color));
     SUPROP_DEV surface = {};
     std::copy_n((0.75 * Vec3(color)).v, 3, surface.emission);
     std::copy_n((0.5 * Vec3(color)).v, 3, surface.diffuse);

@@ -25,17 +25,24 @@ template <class Operation> void disable(Operation &operation)
     operation = reinterpret_cast<Operation>(reinterpret_cast<ZL_CODE>(graphicdevice_dummy));
 }
 
-// After the connection to its display broke, a device does nothing any more. The operation that
-// noticed it still runs to its end. `Info` is what the devices of the class keep for themselves.
+// Without its window a device does nothing any more, and interrupts whoever asks whether to go on
+// drawing. The operation that noticed it still runs to its end. `Info` is what the devices of the
+// class keep for themselves.
+template <class Info> void silence(GRAPHICDEVICE *dev)
+{
+    static_cast<Info *>(dev->dev_info)->lost = true;
+    for (ZL_CODE &operation : operations_of(dev))
+        if (operation) disable(operation);
+    dev->user_break = [] { return 1; };
+}
+
+// All windows of a display go with the connection to it.
 template <class Info, class Display> void silence_devices(const CLASS *isa, Display *display)
 {
     for (INSTANCE *instance = isa->first_instance; instance; instance = instance->next) {
         auto *dev = reinterpret_cast<GRAPHICDEVICE *>(instance);
         auto *info = static_cast<Info *>(dev->dev_info);
-        if (!info || info->display != display) continue;
-        info->lost = true;
-        for (ZL_CODE &operation : operations_of(dev))
-            if (operation) disable(operation);
+        if (info && info->display == display) silence<Info>(dev);
     }
 }
 

@@ -492,18 +492,18 @@ int g_texture_set_attribute(GRAPHICDEVICE *dev, int function, int handle, ...)
 
 int g_texture_copy(GRAPHICDEVICE *dev, int handle, int components, int format, int type)
 {
-    if (!entry_of(handle) || !entry_of(handle)->data) return 0;
+    if (!entry_of(handle) || !entry_of(handle)->data) return -1;
     TEXTURE_ENTRY source = *entry_of(handle); // making the copy may move the table
     long size = zl::picture_size(source);
     void *image = g_mem_alloc(size);
-    if (!image) return 0;
+    if (!image) return -1;
     zl::copy_rows(source, image, source.data, false);
     int rim = 2 * source.border;
     void *texels =
         g_texture_convert(rim + source.width, rows_of(source), slices_of(source), source.components,
                           components, source.format, format, source.type, type, image);
     g_mem_free(image, size);
-    if (!texels) return 0;
+    if (!texels) return -1;
     int copy =
         dev->add_texture(source.dimension, source.width, source.height, source.depth, source.border,
                          components, format, type, source.context, source.flags, texels);

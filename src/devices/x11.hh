@@ -42,7 +42,7 @@ struct X11_INFO {
     Drawable drawable;  // the back buffer or the window
     int width, height;  // of both
     bool wants_double_buffer;
-    bool lost; // the connection to the display broke
+    bool lost; // the window was destroyed, or the connection to the display broke
     GC text_gc, fill_gc, line_gc, point_gc, background_gc;
 
     VEC3 background_color, line_color, text_color, point_color;

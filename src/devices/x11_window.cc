@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "devices/depth_record.hh"
+#include "devices/slots.hh"
 #include "devices/x11.hh"
 #include "devices/x_display.hh"
 #include "kernel/class.hh"
@@ -96,9 +97,9 @@ bool zl::x11::open_window(X11_INFO &info, const char *name)
     info.wants_double_buffer = true;
     XMapWindow(info.display, info.window);
     zl::await_window_event(info.display, info.window, ExposureMask);
-    XWindowAttributes window;
-    if (!XGetWindowAttributes(info.display, info.window, &window)) return false;
-    set_window_size(info, window.width, window.height);
+    int width, height;
+    if (!zl::get_size(info.display, info.window, width, height)) return false;
+    set_window_size(info, width, height);
     return true;
 }
 
@@ -107,9 +108,8 @@ void zl::x11::close_window(X11_INFO &info)
     if (!info.display) return;
     for (GC gc : {info.text_gc, info.fill_gc, info.line_gc, info.point_gc, info.background_gc})
         if (gc) XFreeGC(info.display, gc);
-    if (info.lost) return;
     if (info.back_buffer) XFreePixmap(info.display, info.back_buffer);
-    if (info.window) XDestroyWindow(info.display, info.window);
+    if (info.window && !info.lost) XDestroyWindow(info.display, info.window);
     XFlush(info.display);
 }
 
@@ -159,9 +159,12 @@ int g_x11_clear(void)
     XEvent event;
     while (XCheckWindowEvent(info.display, info.window, ExposureMask | StructureNotifyMask, &event))
         continue;
-    XWindowAttributes window;
-    if (XGetWindowAttributes(info.display, info.window, &window))
-        set_window_size(info, window.width, window.height);
+    int width, height;
+    if (!zl::get_size(info.display, info.window, width, height)) {
+        zl::silence<X11_INFO>(standard_graphic_device);
+        return 0;
+    }
+    set_window_size(info, width, height);
     if (info.drawable == info.window)
         XClearWindow(info.display, info.window);
     else

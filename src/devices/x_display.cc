@@ -133,6 +133,20 @@ Window zl::frame_of(Display *display, Window window)
     return window;
 }
 
+bool zl::get_size(Display *display, Window window, int &width, int &height)
+{
+    Window root;
+    int x, y;
+    unsigned inside[2], border, depth;
+    if (XGetGeometry(display, window, &root, &x, &y, &inside[0], &inside[1], &border, &depth)) {
+        width = int(inside[0]);
+        height = int(inside[1]);
+        return true;
+    }
+    if (!is_lost(display)) fprintf(stderr, "The graphic window is lost. Nothing is drawn there.\n");
+    return false;
+}
+
 bool zl::get_place(Display *display, Window window, WindowPlace &place)
 {
     XWindowAttributes inside, frame;

@@ -49,6 +49,10 @@ struct WindowPlace {
     bool operator==(const WindowPlace &) const = default;
 };
 
+// The size of a graphic window. When another client has destroyed it, or the connection is lost,
+// the user is told and the answer is false.
+bool get_size(Display *display, Window window, int &width, int &height);
+
 // Answers false when the window is gone.
 bool get_place(Display *display, Window window, WindowPlace &place);
 // Moves, resizes and raises a window, and waits for it. Answers where it is then, since window

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <X11/Xlib.h>
+#include <algorithm>
 #include <array>
 #include <chrono>
 #include <cstdlib>
@@ -46,6 +47,25 @@ unsigned long on_screen(int x, int y)
     XDestroyImage(image);
     XCloseDisplay(other);
     return pixel;
+}
+
+bool shows_texts()
+{
+    READDISPLAY_INFO request = {};
+    auto ask = [&request](int command) {
+        request.command = command;
+        dev->attribute(G_MODE_ASK, G_READDISPLAY, &request);
+    };
+    ask(READDISPLAY_QUERY);
+    ask(READDISPLAY_START);
+    dev->clear();
+    const VEC3 corner = {-0.999, -0.999, 0};
+    dev->text(corner, "HHH");
+    dev->attribute(G_MODE_END_FRAME, G_DOUBLEBUFFER, nullptr);
+    std::array<uint32_t, 20> row = {};
+    request.read(0, 3, row.size(), 1, row.data(), &request);
+    ask(READDISPLAY_END);
+    return std::ranges::min(row) != std::ranges::max(row);
 }
 
 constexpr int side = 200;
@@ -117,7 +137,9 @@ TEST_P(GraphicWindow, FillsTheScreenWithoutAWindowManager)
     dev->set_full_screen(0);
     draw_frame(red);
     EXPECT_EQ(on_screen(1279, 1023), 0u);
-    EXPECT_EQ(side, 200);
+    int size[2];
+    dev->attribute(G_MODE_GET, G_RESOLUTION, size);
+    EXPECT_EQ(size[0], side);
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(3));
 }
 
@@ -198,21 +220,32 @@ TEST_P(GraphicWindow, TheWindowManagerClosesItWithoutHurtingTheClient)
     EXPECT_EQ(on_screen(100, 100), 0x00ff00u) << "there is no window manager to make it an icon";
 }
 
-TEST_P(GraphicWindow, ALostConnectionSilencesTheDeviceAndAnotherOneCanBeMade)
+TEST_P(GraphicWindow, ALostWindowOrConnectionSilencesTheDeviceAndAnotherOneCanBeMade)
 {
-    Display *other = XOpenDisplay(nullptr);
-    XKillClient(other, window());
-    XSync(other, False);
-    XCloseDisplay(other);
-    testing::internal::CaptureStderr();
-    for (int i = 0; i < 3; i++) draw_frame(red);
-    EXPECT_NE(testing::internal::GetCapturedStderr().find("is lost"), std::string::npos);
-    EXPECT_EQ(dev->begin_list(0), 0);
-    send(dev, "set-stddev");
-    close();
-    open();
-    draw_frame(green);
-    EXPECT_EQ(on_screen(50, 50), 0x00ff00u);
+    for (auto take_away : {XDestroyWindow, XKillClient}) {
+        draw_frame(red);
+        send(dev, "output-state", 0, nullptr);
+        Display *other = XOpenDisplay(nullptr);
+        take_away(other, window());
+        XCloseDisplay(other);
+        testing::internal::CaptureStderr();
+        draw_frame(red);
+        EXPECT_NE(testing::internal::GetCapturedStderr().find("is lost"), std::string::npos);
+        testing::internal::CaptureStderr();
+        draw_frame(red);
+        EXPECT_EQ(testing::internal::GetCapturedStderr(), "") << "it is said once";
+        EXPECT_EQ(dev->begin_list(0), 0);
+        EXPECT_EQ(dev->user_break(), 1);
+        send(dev, "set-stddev");
+
+        GRAPHICDEVICE *silent = dev;
+        open();
+        send(silent, "delete");
+        EXPECT_EQ(g_texture_next_handle(0), -1) << "the saved picture went with it";
+        draw_frame(green);
+        EXPECT_EQ(on_screen(50, 50), 0x00ff00u);
+        EXPECT_TRUE(shows_texts());
+    }
 }
 
 TEST_P(GraphicWindow, IsReadBackPieceByPieceAndPutBack)

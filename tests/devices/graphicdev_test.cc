@@ -109,7 +109,7 @@ TEST(CopyDevice, CarriesTheDrawingState)
 
 TEST(ShowLights, DrawsThoseThatAreOnAndLeavesTheDeviceAsItWas)
 {
-    RecordingDevice device;
+    RecordingDevice device(G_TEXTURE);
     VEC3 step = {5, 5, 5};
     device->transform(G_TRANSFORM_TRANSLATE, G_MATRIX_MODEL, step);
     LIGHTSOURCE_DEV ball = {G_LIGHT_POSITIONAL, 1, {1, 0, 0}, {1, 2, 3}, {0, 0, 0}, 0};

@@ -7,6 +7,7 @@
 #include "kernel/class.hh"
 #include "zolpa/graphicdev.h"
 #include "zolpa/matrices.h"
+#include "zolpa/solids.h"
 #include "zolpa/texture.h"
 
 using namespace zl;
@@ -207,6 +208,24 @@ TEST_F(OglDrawing, PolylinesGoOnAfterInterruptionsAndKeepTheirColour)
     EXPECT_EQ(at(0, 0), blue);
 }
 
+TEST_F(OglDrawing, SmoothedCurvesHaveNoGapsHoweverFinelyTheyAreSampled)
+{
+    const VEC3 centre = {0, 0, 0};
+    set(G_ANTIALIAS, 1);
+    for (int segments : {40, 300, 4000}) {
+        dev->clear();
+        g_draw_circle(centre, 0.8, nullptr, segments, dev);
+        int gaps = 0;
+        for (double angle = 0; angle < 2 * M_PI; angle += 0.01)
+            gaps += at(0.8 * std::cos(angle), 0.8 * std::sin(angle))[0] < 80;
+        EXPECT_EQ(gaps, 0) << segments << " segments";
+    }
+    dev->patch_color(red_ink);
+    square(0, 0, -0.5, 1);
+    EXPECT_EQ(at(0.8, 0), white) << "the curve hides what lies behind it";
+    set(G_ANTIALIAS, 0);
+}
+
 TEST_F(OglDrawing, ListsDrawInTheCallersColoursAndLeaveItsAttributesAlone)
 {
     int list = dev->begin_list(0);
@@ -347,6 +366,12 @@ TEST_F(OglDrawing, TexelsOfOneNumberCanShowColours)
     EXPECT_EQ(at(0.8, 0.6), green);
     dev->remove_texture(texture);
     send(dev, "set-glbl-gr-ptch", G_PATCH);
+}
+
+TEST_F(OglDrawing, ATextureThatCannotBeMadeHasNoHandle)
+{
+    EXPECT_EQ(dev->add_texture(4, 1, 1, 1, 0, 3, G_RGB, G_TEXTURE_FLOAT, nullptr, 0, nullptr), -1);
+    EXPECT_EQ(g_texture_copy(dev, 77, 3, G_RGB, G_TEXTURE_FLOAT), -1);
 }
 
 TEST_F(OglDrawing, TexturesAreMappedWithTheirMatrixAndSize)

@@ -9,6 +9,7 @@
 #include "kernel/class.hh"
 #include "kernel/text.hh"
 #include "zolpa/picking.h"
+#include "zolpa/vislist.h"
 
 using namespace zl;
 using namespace zl::test;
@@ -31,6 +32,8 @@ template <class Wait> Answer pick(Window window, const std::string &action, Wait
         while (!(attributes.all_event_masks & ButtonPressMask));
         if (action == "kill")
             XKillClient(own, window);
+        else if (action == "destroy")
+            XDestroyWindow(own, window);
         else
             EXPECT_EQ(system(("xdotool " + action).c_str()), 0);
         XCloseDisplay(own);
@@ -45,18 +48,23 @@ template <class Wait> Answer pick(Window window, const std::string &action, Wait
 class PickWindow : public testing::Test
 {
 protected:
-    Display *display = XOpenDisplay(nullptr);
+    Display *display = g_vislist_entry(nullptr)->display;
     Window window =
         XCreateSimpleWindow(display, DefaultRootWindow(display), 100, 100, 200, 100, 0, 0, 0);
 
     PickWindow()
     {
+        guard_display(display);
         XSelectInput(display, window, ExposureMask | StructureNotifyMask);
         XMapWindow(display, window);
         XEvent event;
         XWindowEvent(display, window, ExposureMask, &event);
     }
-    ~PickWindow() override { XCloseDisplay(display); }
+    ~PickWindow() override
+    {
+        XDestroyWindow(display, window);
+        XSync(display, False);
+    }
 
     Answer pick(const std::string &action)
     {
@@ -103,9 +111,13 @@ TEST_F(PickWindow, TheWindowKeepsTheEventsThatItHad)
     EXPECT_EQ(attributes.your_event_mask, ExposureMask | StructureNotifyMask);
 }
 
+TEST_F(PickWindow, ADestroyedWindowEndsThePick)
+{
+    EXPECT_EQ(pick("destroy").code, G_PICK_RIGHT);
+}
+
 TEST_F(PickWindow, ALostDisplayEndsThePick)
 {
-    guard_display(display);
     EXPECT_EQ(pick("kill").code, G_PICK_RIGHT);
     Answer again;
     EXPECT_EQ(*wait_for_pick(display, window, &again.x, &again.y, &again.code), G_PICK_RIGHT);
