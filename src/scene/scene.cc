@@ -97,12 +97,6 @@ void copy_settings(const SCENE *from, SCENE *to)
     store_method(to->method, from->method);
 }
 
-template <class Record> bool hardcopy_part(const Record *part, Record *&copy)
-{
-    if (part) copy = send(part, "hardcopy");
-    return !part || copy;
-}
-
 } // namespace
 
 // Shares everything.

@@ -1,6 +1,10 @@
 // What scenes and their subclasses share.
 #pragma once
 
+#include <set>
+#include <string>
+#include <tuple>
+
 #include "kernel/refer.hh"
 #include "zolpa/scene.h"
 
@@ -16,8 +20,10 @@ namespace zl
 class Visit
 {
 public:
-    // `walk` is any address that tells one kind of walk from the others.
-    explicit Visit(SCENE *scene, const char *walk = __builtin_FUNCTION());
+    // Walks differ by the function that they go through, and by the message that it passes on: the
+    // object that gets one may draw the whole tree before it answers.
+    explicit Visit(SCENE *scene, const char *message = nullptr,
+                   const char *function = __builtin_FUNCTION());
     ~Visit();
     Visit(const Visit &) = delete;
     Visit &operator=(const Visit &) = delete;
@@ -25,8 +31,10 @@ public:
     explicit operator bool() const { return entered; }
 
 private:
-    SCENE *scene;
-    const char *walk;
+    using Step = std::tuple<SCENE *, const char *, std::string>;
+    static inline std::set<Step> under_way;
+
+    std::set<Step>::iterator step;
     bool entered;
 };
 
@@ -68,6 +76,13 @@ template <class Record> bool softcopy_part(const Record *part, Record *&target)
     if (target) send(target, "delete");
     target = copy;
     return true;
+}
+
+// Gives a new copy a part of its own.
+template <class Record> bool hardcopy_part(const Record *part, Record *&copy)
+{
+    if (part) copy = send(part, "hardcopy");
+    return !part || copy;
 }
 
 } // namespace zl

@@ -3,7 +3,6 @@
 // Matrix and surface properties of a scene hold for all that its object draws, scenes among it, and
 // are taken back before the next scene is drawn.
 #include <cstring>
-#include <set>
 
 #include "kernel/class.hh"
 #include "manager/standard.hh"
@@ -14,17 +13,9 @@ using namespace zl;
 
 // ---- walks
 
-namespace
+Visit::Visit(SCENE *scene, const char *message, const char *function)
 {
-
-using Step = std::pair<const SCENE *, const char *>;
-std::set<Step> under_way;
-
-} // namespace
-
-Visit::Visit(SCENE *scene, const char *walk)
-    : scene(scene), walk(walk), entered(under_way.insert({scene, walk}).second)
-{
+    std::tie(step, entered) = under_way.emplace(scene, function, message ? message : "");
     if (entered)
         scene->refcount++;
     else
@@ -34,7 +25,8 @@ Visit::Visit(SCENE *scene, const char *walk)
 Visit::~Visit()
 {
     if (!entered) return;
-    under_way.erase({scene, walk});
+    SCENE *scene = std::get<SCENE *>(*step);
+    under_way.erase(step);
     send(scene, "delete");
 }
 
@@ -146,7 +138,7 @@ extern "C" void *scene_universal(const char *message)
     if (!self) return self.refuse();
     if (self->object && has_matrix(self) && !send(GraphicDevice, "get-stddev"))
         return self.fail("scene_universal: no GraphicDevice");
-    Visit visit(self);
+    Visit visit(self, message);
     if (!visit) return self.done(nullptr);
     bool answered = !self->object || forward_to_object(self, message);
     if (answered && self->next_scene) answered = bool(send_stored(self->next_scene, message));

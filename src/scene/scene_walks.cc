@@ -70,7 +70,7 @@ extern "C" void *scene_first_match_in_tree(const char *method)
 {
     Self<SCENE> self(on_instance);
     if (!self) return self.refuse();
-    Visit visit(self);
+    Visit visit(self, method);
     if (!visit) return self.done(nullptr);
     if (void *answer = send(self, "^first-match-in-tree", method)) return self.done(answer);
     return self.done(first_answer(self, "first-match-in-tree", method));

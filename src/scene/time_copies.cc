@@ -61,6 +61,7 @@ extern "C" void *timestep_softcopy(TIMESTEP *target)
 {
     Self<TIMESTEP> self(on_instance);
     if (!self) return self.refuse();
+    if (target == self) return self.done();
     const char *failure = "timestep_softcopy: can't create copy";
     TIMESTEP *first = send(self, "^softcopy", target), *copy = first;
     if (!first) return self.fail(failure);

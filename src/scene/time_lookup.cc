@@ -194,9 +194,9 @@ Mixture mixture_at(const Interval &interval, double time)
 }
 
 // "interpol" reads the fields of its own class.
-bool is_like(const INSTANCE *target, const INSTANCE *object)
+bool is_like(const CLASS *isa, const INSTANCE *object)
 {
-    return !object || g_has_superclass(object, target->isa);
+    return !object || g_has_superclass(object, isa);
 }
 
 } // namespace
@@ -211,12 +211,12 @@ extern "C" void *timestep_get_object(INSTANCE *target, double time)
     if (!has_objects(self)) return self.fail(nothing);
     const Mixture mixture = mixture_at(interval_around(self, time), time);
     if (!mixture.first) return self.fail(nothing);
-    if (!target)
-        target = send(either(self->post_object, self->pre_object)->isa, "new-instance", "interpol");
+    const CLASS *isa = target ? target->isa : either(self->post_object, self->pre_object)->isa;
+    if (!is_like(isa, mixture.first) || !is_like(isa, mixture.second))
+        return self.fail("timestep_get_object: objects of different classes");
+    if (!target) target = send(isa, "new-instance", state_name);
     if (!target || target == mixture.first || target == mixture.second)
         return self.fail("timestep_get_object: cannot interpolate from interpolate object");
-    if (!is_like(target, mixture.first) || !is_like(target, mixture.second))
-        return self.fail("timestep_get_object: objects of different classes");
     send(target, "interpol", mixture.first, mixture.second, mixture.factor);
     return self.done(target);
 }

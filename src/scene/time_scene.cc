@@ -2,6 +2,7 @@
 // the time-dependent source, unless the scene has it already.
 #include <algorithm>
 #include <cfloat>
+#include <cstring>
 #include <utility>
 
 #include <rpc/xdr.h>
@@ -9,7 +10,7 @@
 #include "kernel/class.hh"
 #include "kernel/text.hh"
 #include "manager/standard.hh"
-#include "scene/scene.hh"
+#include "scene/time_step.hh"
 #include "triang/loans.hh"
 #include "zolpa/fe.h"
 #include "zolpa/time_series.h"
@@ -39,15 +40,26 @@ void fetch(TIMESCENE *scene)
     }
 }
 
+// Before the object is read: it may have borrowed arrays that a client has taken from the source.
+void replace_lost_arrays(TIMESCENE *scene)
+{
+    if (!triang::check_loan(scene->object) && scene->dynamic) fetch(scene);
+}
+
 // Answers false when there is nothing to fetch from.
 bool refresh(TIMESCENE *scene)
 {
-    const bool is_valid = triang::is_valid(scene->object);
-    if (scene->object && scene->object_time == scene->time && is_valid) return true;
-    if (!is_valid) triang::end_loan(scene->object); // in case that nothing better is fetched
+    replace_lost_arrays(scene);
+    if (scene->object && scene->object_time == scene->time) return true;
     if (!scene->dynamic) return false;
     fetch(scene);
     return true;
+}
+
+// Whether the object came from a source, which may be gone, and not from the client.
+bool shows_fetched_object(const TIMESCENE *scene)
+{
+    return scene->object && (scene->dynamic || strcmp(scene->object->name, time::state_name) == 0);
 }
 
 // The source is drawn only by a method of its own.
@@ -66,7 +78,8 @@ extern "C" void *timescene_set_dynamic(INSTANCE *source)
     Self<TIMESCENE> self(on_instance);
     if (!self) return self.refuse();
     // What came from another source may be of another class, so that it can't be used again.
-    if (source && self->dynamic && source != self->dynamic) refer(self->object, nullptr);
+    if (source && source != self->dynamic && shows_fetched_object(self))
+        refer(self->object, nullptr);
     refer(self->dynamic, source);
     return self.done();
 }
@@ -102,13 +115,23 @@ extern "C" void *timescene_universal(const char *message)
 {
     Self<TIMESCENE> self(on_instance);
     if (!self) return self.refuse();
-    Visit visit(as_scene(self));
+    Visit visit(as_scene(self), message);
     if (!visit) return self.done(nullptr);
     if (!refresh(self)) return self.fail("universal : timescene contains no dynamic instance");
     const bool drawn = !g_is_display_method(message) || draw_source(self);
     return drawn && send(self, "^universal", message) ? self.done() : self.done(nullptr);
 }
 ZL_METHOD(TimeScene, "universal", timescene_universal, METHOD_UPDATES);
+
+extern "C" void *timescene_get_bnd_box(double *x_min, double *x_max, double *y_min, double *y_max,
+                                       double *z_min, double *z_max)
+{
+    Self<TIMESCENE> self(on_instance);
+    if (!self) return self.refuse();
+    replace_lost_arrays(self);
+    return self.done(send(self, "^get-bnd-box", x_min, x_max, y_min, y_max, z_min, z_max));
+}
+ZL_METHOD(TimeScene, "get-bnd-box", timescene_get_bnd_box, 0);
 
 // ---- time
 
@@ -264,6 +287,14 @@ void copy_times(const TIMESCENE *from, TIMESCENE *to)
     to->sync = from->sync;
 }
 
+// The copy of a series begins with the step that is asked for it, and a scene may hold any step.
+const INSTANCE *whole_source(const TIMESCENE *scene)
+{
+    if (!g_has_superclass(scene->dynamic, TimeStep)) return scene->dynamic;
+    auto *step = reinterpret_cast<TIMESTEP *>(scene->dynamic);
+    return reinterpret_cast<INSTANCE *>(time::first_step(step));
+}
+
 } // namespace
 
 // Shares the source, but fetches an object of its own.
@@ -284,12 +315,15 @@ extern "C" void *timescene_softcopy(TIMESCENE *target)
 {
     Self<TIMESCENE> self(on_instance);
     if (!self) return self.refuse();
+    replace_lost_arrays(self);
     TIMESCENE *copy = send(self, "^softcopy", target);
     if (!copy) return self.fail("timescene_softcopy: can't create new timescene instance");
     if (copy == self) return self.done();
     copy_times(self, copy);
-    softcopy_part(self->dynamic, copy->dynamic);
-    return self.done(copy);
+    if (copy->dynamic == self->dynamic || softcopy_part(whole_source(self), copy->dynamic))
+        return self.done(copy);
+    if (!target) send(copy, "delete");
+    return self.done(nullptr);
 }
 ZL_METHOD(TimeScene, "softcopy", timescene_softcopy, METHOD_UPDATES);
 
@@ -297,11 +331,13 @@ extern "C" void *timescene_hardcopy()
 {
     Self<TIMESCENE> self(on_instance);
     if (!self) return self.refuse();
+    replace_lost_arrays(self);
     TIMESCENE *copy = send(self, "^hardcopy");
     if (!copy) return self.fail("timescene_hardcopy: can't create new timescene instance");
     copy_times(self, copy);
-    if (self->dynamic) copy->dynamic = send(self->dynamic, "hardcopy");
-    return self.done(copy);
+    if (hardcopy_part(whole_source(self), copy->dynamic)) return self.done(copy);
+    send(copy, "delete");
+    return self.done(nullptr);
 }
 ZL_METHOD(TimeScene, "hardcopy", timescene_hardcopy, METHOD_UPDATES);
 
@@ -311,6 +347,7 @@ extern "C" void *timescene_xdr(XDR *xdrs)
 {
     Self<TIMESCENE> self(on_instance);
     if (!self) return self.refuse();
+    if (xdrs->x_op == XDR_ENCODE) replace_lost_arrays(self);
     int version = 1;
     const bool coded = g_xdr_version(xdrs, &version) && g_xdr_superclass(xdrs, self) &&
                        xdr_double(xdrs, &self->time) && xdr_double(xdrs, &self->object_time) &&

@@ -19,6 +19,9 @@ namespace zl::time
 // A time that is this near to that of a step means the step.
 constexpr double close_by = 1e-5;
 
+// The name of the objects that a series makes for the states between its steps.
+constexpr const char *state_name = "interpol";
+
 // The neighbours in time; NULL at the ends.
 inline TIMESTEP *earlier(const TIMESTEP *step)
 {

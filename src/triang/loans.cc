@@ -126,10 +126,13 @@ Loan *zl::triang::loan_of(const void *borrower)
     return entry == loans.end() ? nullptr : &entry->second;
 }
 
-bool zl::triang::is_valid(const INSTANCE *borrower)
+bool zl::triang::check_loan(void *borrower)
 {
-    const Loan *loan = loan_of(borrower);
-    return !loan || loan->is_valid(borrower);
+    auto *mesh = static_cast<INSTANCE *>(borrower);
+    const Loan *loan = loan_of(mesh);
+    if (!loan || loan->is_valid(mesh)) return true;
+    end_loan(mesh);
+    return false;
 }
 
 void zl::triang::end_loan(INSTANCE *borrower)

@@ -26,11 +26,12 @@ struct Loan {
 // NULL for a mesh that never borrowed anything.
 Loan *loan_of(const void *borrower);
 
-// Whether the lender still has what was borrowed: clients may replace its arrays without a message.
-bool is_valid(const INSTANCE *borrower);
+// Clients may replace the arrays of a lender without a message. Then the borrower becomes empty,
+// and the answer is false.
+bool check_loan(void *borrower);
 
-// The borrower gets copies, and does not change with the lenders any more. It becomes empty when it
-// is not valid.
+// The borrower gets copies, and does not change with the lenders any more. It becomes empty when
+// their arrays are gone.
 void end_loan(INSTANCE *borrower);
 
 // The array is about to go away.

@@ -132,7 +132,7 @@ extern "C" void *triang2d_optimize_mem_send()
     Self<TRIANG2D> self(on_instance);
     if (!self) return self.refuse();
     if (self->isa != Triang2d) return self.done();
-    send(self, "sort-points-send");
+    if (!send(self, "sort-points-send")) return self.done(nullptr);
     send(self, "list-shrink-send");
     return self.done();
 }

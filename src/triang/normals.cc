@@ -137,8 +137,7 @@ extern "C" void *triang2d_draw_normals_disp()
     static double line_length = 0.1;
     show_panel(triang2d_draw_normals_disp,
                [] { return Panel{send(Ruler, "new-instance", &line_length, "length", dfDouble)}; });
-    send(self, "display");
-    send(self, "draw-normals", &line_length);
-    return self.done();
+    const bool drawn = send(self, "display") && send(self, "draw-normals", &line_length);
+    return drawn ? self.done() : self.done(nullptr);
 }
 ZL_METHOD(Triang2d, "draw-normals-disp", triang2d_draw_normals_disp, METHOD_UPDATES);

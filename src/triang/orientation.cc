@@ -70,6 +70,11 @@ private:
     std::vector<bool> seen;
 };
 
+bool may_be_turned(TRIANG2D *mesh)
+{
+    return has_sound_corners(mesh) && has_sound_neighbours(mesh) && own_arrays(mesh);
+}
+
 } // namespace
 
 extern "C" void *triang2d_orient_send()
@@ -77,8 +82,7 @@ extern "C" void *triang2d_orient_send()
     Self<TRIANG2D> self(on_instance);
     if (!self) return self.fail("can't manage classes");
     if (!self->neighbour && !send(self, "identify-nbs-send")) return self.done(nullptr);
-    if (!has_sound_neighbours<TRIANG2D>(self) || !own_arrays<TRIANG2D>(self))
-        return self.done(nullptr);
+    if (!may_be_turned(self)) return self.done(nullptr);
     Orientation orientation(self);
     if (self->number_of_elements) orientation.spread();
     printf("orient: changed %d of %d triangles\n", orientation.turned, self->number_of_elements);
@@ -91,7 +95,7 @@ extern "C" void *triang2d_switch_orient_send()
 {
     Self<TRIANG2D> self(on_instance);
     if (!self) return self.fail("can't manage classes");
-    if (!own_arrays<TRIANG2D>(self)) return self.done(nullptr);
+    if (!may_be_turned(self)) return self.done(nullptr);
     if (self->number_of_elements) {
         std::swap(self->vertex[0][0], self->vertex[0][1]);
         if (self->neighbour) std::swap(self->neighbour[0][0], self->neighbour[0][1]);

@@ -98,10 +98,7 @@ template <class Mesh> bool has_sound_arrays(Mesh *mesh)
 {
     if (!has_sound_arrays(points_of(mesh))) return false;
     if (corner_count<Mesh> == 4 && is_planar(mesh)) return error("a planar mesh of tetrahedra");
-    if (!mesh->vertex) {
-        if (mesh->number_of_elements) return error("elements without corners");
-        free_elements(mesh);
-    }
+    if (!mesh->vertex && !mesh->number_of_elements) free_elements(mesh);
     return has_sound_corners(mesh) && has_sound_neighbours(mesh);
 }
 

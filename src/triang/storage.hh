@@ -102,6 +102,7 @@ template <class Mesh> bool is_unlinked(const Mesh *mesh)
 // and all neighbours elements. If not, it is reported.
 template <class Mesh> bool has_sound_corners(const Mesh *mesh, Place where = Place::here())
 {
+    if (mesh->number_of_elements && !mesh->vertex) return error("elements without corners", where);
     unsigned highest = 0; // negative ones are higher than any
     for (int e = 0; e < mesh->number_of_elements; e++)
         for (int corner : mesh->vertex[e]) highest = std::max(highest, unsigned(corner));

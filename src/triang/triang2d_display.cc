@@ -1,6 +1,4 @@
 // Surfaces in the picture: triangles shaded smoothly across their edges, or the edges alone.
-//
-// Elements that are not in use may hold anything: a triangle is drawn when its corners exist.
 #include <vector>
 
 #include "math/vec3.hh"
@@ -8,6 +6,7 @@
 #include "zolpa/graphicdev.h"
 
 using namespace zl;
+using namespace zl::triang;
 
 namespace
 {
@@ -18,40 +17,36 @@ public:
     const int number_of_elements;
 
     explicit Surface(const TRIANG2D *mesh)
-        : number_of_elements(mesh->vertex ? mesh->number_of_elements : 0), x(mesh->x), y(mesh->y),
-          z(mesh->z), vertex(mesh->vertex), neighbour(mesh->neighbour),
-          number_of_points(mesh->number_of_points)
+        : number_of_elements(mesh->number_of_elements), x(mesh->x), y(mesh->y), z(mesh->z),
+          vertex(mesh->vertex), neighbour(mesh->neighbour)
     {
     }
 
     const int *corners(int e) const { return vertex[e]; }
-    bool has(int e) const
-    {
-        const int *corner = vertex[e];
-        return is_point(corner[0]) && is_point(corner[1]) && is_point(corner[2]);
-    }
     Vec3 point(int i) const { return {x[i], y[i], z ? z[i] : 0}; }
 
     // An edge inside the surface belongs to the later one of its triangles.
     bool owns_edge(int e, int k) const
     {
         const int other = neighbour ? neighbour[e][k] : -1;
-        return other <= e || other >= number_of_elements || !has(other);
+        return other <= e || other >= number_of_elements;
     }
 
 private:
-    bool is_point(int i) const { return unsigned(i) < unsigned(number_of_points); }
-
     const double *x, *y, *z;
     const INT3 *vertex, *neighbour;
-    int number_of_points;
 };
+
+bool is_sound(const TRIANG2D *mesh)
+{
+    if (mesh->number_of_points && !(mesh->x && mesh->y)) return error("missing coordinates x or y");
+    return has_sound_corners(mesh);
+}
 
 void draw_edges(const GRAPHICDEVICE *device, const Surface &surface)
 {
     const auto move = device->move, draw = device->draw;
     for (int e = 0; e < surface.number_of_elements; e++) {
-        if (!surface.has(e)) continue;
         const int *corner = surface.corners(e);
         bool pen_is_down = false;
         for (int k = 0; k < 3; k++) { // the edge opposite corner k
@@ -70,7 +65,6 @@ void draw_triangles(const GRAPHICDEVICE *device, const Surface &surface, const V
     const auto patch_normal = device->patch_normal, patch_vertex = device->patch_vertex;
     constexpr VEC3 up = {0, 0, 1};
     for (int e = 0; e < surface.number_of_elements; e++) {
-        if (!surface.has(e)) continue;
         const int *corner = surface.corners(e);
         begin_patch();
         if (!normals) patch_normal(up);
@@ -87,7 +81,6 @@ void draw_triangles(const GRAPHICDEVICE *device, const Surface &surface, const V
 void add_normals(const Surface &surface, Vec3 *sums)
 {
     for (int e = 0; e < surface.number_of_elements; e++) {
-        if (!surface.has(e)) continue;
         const int *corner = surface.corners(e);
         const Vec3 origin = surface.point(corner[0]);
         const Vec3 normal =
@@ -106,6 +99,7 @@ extern "C" void *triang2d_get_vertex_normals()
 {
     Self<TRIANG2D> self(on_instance);
     if (!self) return self.refuse();
+    if (!is_sound(self)) return self.done(nullptr);
     static std::vector<Vec3> normals(1);
     const int number = self->number_of_points;
     if (int(normals.size()) < number) normals.resize(number);
@@ -125,8 +119,9 @@ extern "C" void *triang2d_display()
     if (!self) return self.refuse();
     const GRAPHICDEVICE *device = send(GraphicDevice, "get-stddev");
     if (!device) return self.refuse();
+    check_loan(self);
     if (!self->number_of_points) return self.done();
-    if (!self->x || !self->y) return self.fail("missing coordinates x or y");
+    if (!is_sound(self)) return self.done(nullptr);
     const Surface surface(self);
     if (device->grid_patch == G_GRID) {
         draw_edges(device, surface);

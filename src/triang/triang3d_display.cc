@@ -4,6 +4,7 @@
 #include "zolpa/graphicdev.h"
 
 using namespace zl;
+using namespace zl::triang;
 
 namespace
 {
@@ -35,12 +36,10 @@ void draw_patch(const GRAPHICDEVICE *device, const Face &face)
     device->end_patch();
 }
 
-// Elements that are not in use may hold anything.
-bool has_corners(const TRIANG3D *mesh, int e)
+// A neighbour that is not in use hides nothing.
+bool is_inner_face(const TRIANG3D *mesh, int e, int j)
 {
-    for (int corner : mesh->vertex[e])
-        if (unsigned(corner) >= unsigned(mesh->number_of_points)) return false;
-    return true;
+    return mesh->neighbour && unsigned(mesh->neighbour[e][j]) < unsigned(mesh->number_of_elements);
 }
 
 } // namespace
@@ -52,16 +51,17 @@ extern "C" void *triang3d_display()
     if (!self) return self.fail("display : can't manage classes");
     const GRAPHICDEVICE *device = send(GraphicDevice, "get-stddev");
     if (!device) return self.done(nullptr);
-    if (!self->number_of_points || !self->vertex) return self.done();
+    check_loan(self);
+    if (!self->number_of_points) return self.done();
     if (!self->x || !self->y || !self->z) return self.fail("missing coordinates x, y or z");
+    if (!has_sound_corners<TRIANG3D>(self)) return self.done(nullptr);
     const auto draw = device->grid_patch == G_GRID ? draw_outline : draw_patch;
     auto point = [&](int i) { return Vec3(self->x[i], self->y[i], self->z[i]); };
     constexpr int faces[4][3] = {{1, 2, 3}, {0, 2, 3}, {0, 1, 3}, {0, 1, 2}}; // by what is opposite
     for (int e = 0; e < self->number_of_elements; e++) {
         const int *corner = self->vertex[e];
         for (int j = 0; j < 4; j++) {
-            if (self->neighbour && self->neighbour[e][j] >= 0) continue;
-            if (!has_corners(self, e)) break;
+            if (is_inner_face(self, e, j)) continue;
             const auto [a, b, c] = faces[j];
             draw(device, {point(corner[a]), point(corner[b]), point(corner[c]), point(corner[j])});
         }

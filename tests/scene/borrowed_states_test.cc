@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include "devices/recording_device.hh"
+#include "math/box.hh"
 #include "objects.hh"
 #include "printed.hh"
 #include "triang/mesh.hh"
@@ -93,12 +94,28 @@ TEST_F(RisingCube, FollowsArraysThatAClientReplaces)
     scene->time = 0;
     EXPECT_EQ(drawn_from(), 0);
     TRIANG3D *lender = cube(first);
-    const int number = lender->max_number_of_points;
-    double *higher = double_alloc(number);
-    for (int i = 0; i < number; i++) higher[i] = lender->z[i] + 3;
-    double_free(lender->z, number);
-    lender->z = higher;
+    auto lift = [=] {
+        const int number = lender->max_number_of_points;
+        double *higher = double_alloc(number);
+        for (int i = 0; i < number; i++) higher[i] = lender->z[i] + 3;
+        double_free(lender->z, number);
+        lender->z = higher;
+    };
+    lift();
     EXPECT_EQ(drawn_from(), 3);
+    lift();
+    EXPECT_EQ(Box(scene).min[2], 6);
+    TRIANG3D *state = send(first, "get-object", nullptr, 0.0); // which no scene looks after
+    lift();
+    TIMESCENE *copy = send(scene, "hardcopy");
+    EXPECT_EQ(Box(copy).min[2], 9);
+    {
+        RecordingDevice device;
+        send(state, "display");
+        EXPECT_TRUE(device.patches.empty());
+    }
+    send(copy, "delete");
+    send(state, "delete");
 
     lender->vertex = int4_free(lender->vertex, lender->max_number_of_elements);
     lender->neighbour = int4_free(lender->neighbour, lender->max_number_of_elements);

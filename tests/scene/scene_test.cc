@@ -19,6 +19,7 @@ struct TILE {
     INSTANCE_FIELDS
     int asked;
     double time;
+    SCENE *root;
 };
 ZL_CLASS(Tile, TreeObject, TILE);
 
@@ -51,6 +52,12 @@ void *tile_ask_send()
     zl::Self<TILE> self(zl::on_instance);
     self->asked++;
     return self.done(nullptr);
+}
+// As a long computation does, which shows how far it has come.
+void *tile_work_send()
+{
+    zl::Self<TILE> self(zl::on_instance);
+    return self.done(self->root ? zl::send(self->root, "line-disp") : zl::Reply(nullptr));
 }
 void *tile_get_bnd_box(double *x0, double *x1, double *y0, double *y1, double *z0, double *z1)
 {
@@ -99,6 +106,7 @@ ZL_METHOD(Tile, "display", tile_display, 0);
 ZL_METHOD(Tile, "line-disp", tile_line_disp, 0);
 ZL_METHOD(Tile, "broken-disp", tile_broken_disp, 0);
 ZL_METHOD(Tile, "ask-send", tile_ask_send, 0);
+ZL_METHOD(Tile, "work-send", tile_work_send, 0);
 ZL_METHOD(Tile, "get-bnd-box", tile_get_bnd_box, 0);
 ZL_METHOD(Tile, "get-min-max", tile_get_min_max, 0);
 ZL_METHOD(Tile, "get-times", tile_get_times, 0);
@@ -211,6 +219,13 @@ TEST_F(Scenes, PassOnWhatTheyDoNotAnswer)
     EXPECT_EQ(send(first, "ask-send"), first);
     EXPECT_EQ(tile(first)->asked, 1);
     EXPECT_EQ(tile(second)->asked, 2);
+}
+
+TEST_F(Scenes, AreDrawnWhileTheyPassOnAMessage)
+{
+    tile(second)->root = first;
+    EXPECT_EQ(reported([&] { send(first, "work-send"); }), "");
+    EXPECT_EQ(device.lines.size(), 2u);
 }
 
 TEST(DisplayMethods, AreKnownByTheirNames)

@@ -598,6 +598,21 @@ TEST_F(TimeSeries, ScenesFollowACommonTime)
     send(first, "delete");
 }
 
+TEST_F(TimeSeries, ScenesAreCopiedWithTheirWholeSeries)
+{
+    INSTANCE *beads[] = {bead(0), bead(10), bead(20)};
+    const Times times = {0, 1, 2};
+    TIMESTEP *last = send(TimeStep, "assign-vec", beads, times.data(), 3);
+    TIMESCENE *scene = show(last), *sharing = send(scene, "copy");
+    send(scene, "softcopy", sharing);
+    send(last, "softcopy", last);
+    TIMESCENE *soft = send(scene, "softcopy", nullptr), *hard = send(scene, "hardcopy");
+    for (TIMESCENE *copy : {sharing, soft, hard, scene}) {
+        EXPECT_EQ(times_of(time::first_step(reinterpret_cast<TIMESTEP *>(copy->dynamic))), times);
+        send(copy, "delete");
+    }
+}
+
 TEST_F(TimeSeries, ScenesThatContainThemselvesEndTheirWalks)
 {
     TIMESCENE *scene = show(make_series());
@@ -640,8 +655,9 @@ TEST_F(TimeSeries, ShownObjectsOutliveTheirSteps)
     EXPECT_EQ(height(scene->object), 5);
     send(scene, "set-dynamic", other);
     send(other, "delete");
-    scene->time = 2;
-    EXPECT_FALSE(reported([&] { shown_at(2); }).empty());
+    RecordingDevice device;
+    send(scene, "display"); // at the same time as before, and of another class
+    EXPECT_EQ(device.points.size(), 1u);
     send(scene, "delete");
 }
 

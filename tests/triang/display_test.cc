@@ -75,12 +75,14 @@ TEST_F(Displays, APlanarMeshLiesInItsPlane)
     EXPECT_EQ(device.highest(), Vec3(1, 1, 0));
 }
 
-// The pole of a map has many triangles without an area, and a client may leave elements open.
+// The pole of a map has many triangles without an area, and elements beyond the count hold
+// anything.
 TEST_F(Displays, ElementsOfNoUseDoNoHarm)
 {
     TRIANG2D *surface =
         make_surface({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {1, 1, 0}, {9, 9, 9}},
                      {{0, 1, 2}, {1, 3, 2}, {0, 0, 1}, {0, 0, 0}, {1, -1, 2}, {1, 2, 5}});
+    surface->number_of_elements = 4;
     const VEC3 *normals = send(surface, "get-vertex-normals");
     for (int i = 0; i < 4; i++) EXPECT_EQ(Vec3(normals[i]), Vec3(0, 0, 1));
     EXPECT_EQ(Vec3(normals[4]), Vec3(1, 0, 0));
@@ -90,6 +92,26 @@ TEST_F(Displays, ElementsOfNoUseDoNoHarm)
     display(surface, G_GRID);
     EXPECT_EQ(device.highest(), Vec3(1, 1, 0));
     EXPECT_EQ(device.lines.size(), 4 * 3u);
+}
+
+// A picture with holes would hide that the client counts from 1.
+TEST_F(Displays, CornersThatDoNotExistAreRefused)
+{
+    TRIANG2D *square = make_square();
+    TRIANG3D *cube = make_cube(1);
+    square->vertex[1][2] = 4;
+    cube->vertex[5][0] = -1;
+    const std::pair<void *, const char *> cases[] = {{square, "display"},
+                                                     {square, "draw-normals-disp"},
+                                                     {square, "get-vertex-normals"},
+                                                     {cube, "display"}};
+    for (const auto &[mesh, method] : cases)
+        for (int mode : {G_GRID, G_PATCH}) {
+            device->grid_patch = mode;
+            EXPECT_EQ(reported([&] { EXPECT_FALSE(send(mesh, method)) << method; }),
+                      "an element refers to a point that does not exist");
+        }
+    EXPECT_TRUE(device.patches.empty() && device.lines.empty());
 }
 
 TEST_F(Displays, EmptyObjectsDrawNothing)
@@ -102,6 +124,7 @@ TEST_F(Displays, EmptyObjectsDrawNothing)
     TRIANG2D *points = make_surface({{0, 0, 0}, {1, 0, 0}}, {});
     display(points);
     points->number_of_elements = 1; // without room for one
+    EXPECT_EQ(reported([&] { EXPECT_FALSE(send(points, "display")); }), "elements without corners");
     TRIANG2D *broken = send(Triang2d, "new-instance", "broken");
     broken->number_of_points = 3;
     EXPECT_EQ(reported([&] { EXPECT_FALSE(send(broken, "display")); }),
@@ -124,6 +147,10 @@ TEST_F(Displays, ASolidShowsItsBoundary)
     EXPECT_EQ(device.inward_normals(), 0);
     display(cube, G_GRID);
     EXPECT_EQ(device.lines.size(), 3 * 6 * 9 * 2u);
+
+    cube->number_of_elements /= 3; // which still have links to the others
+    display(cube);
+    EXPECT_NEAR(device.volume(), 1.0 / 3, 1e-12);
 }
 
 // ---- points

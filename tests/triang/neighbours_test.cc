@@ -134,12 +134,13 @@ TEST(Neighbours, UnsoundMeshesAreRefused)
     for (int corner : {4, -1, INT_MIN}) {
         square->vertex[1][1] = corner;
         for (const char *method : {"identify-nbs-send", "make-neighbour-send", "make-triangle-conn",
-                                   "sort-points-send"}) {
+                                   "sort-points-send", "optimize-mem-send", "switch-orient-send"}) {
             std::string message = reported([&] { EXPECT_FALSE(send(square, method)); });
             EXPECT_EQ(message, "an element refers to a point that does not exist") << method;
         }
         EXPECT_EQ(tr2d_volume(square, 1), 0);
     }
+    square->vertex[1][1] = 2;
     square->neighbour[0][0] = 2;
     std::string message = reported([&] { EXPECT_FALSE(send(square, "orient-send")); });
     EXPECT_EQ(message, "an element refers to a neighbour that does not exist");
