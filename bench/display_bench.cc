@@ -33,10 +33,12 @@ constexpr int side = 707, rounds = 15; // a million triangles
 
 GRAPHICDEVICE *device;
 
-struct Corner {
+// What the plain loop finds ready. A list of all corners would be six times as long, and slow to
+// read.
+struct Point {
     VEC3 normal, position;
 };
-std::vector<Corner> corners;
+std::vector<Point> points;
 
 TRIANG2D *make_surface()
 {
@@ -59,22 +61,21 @@ TRIANG2D *make_surface()
     return mesh;
 }
 
-void list_corners(const TRIANG2D *mesh)
+void list_points(const TRIANG2D *mesh)
 {
     const VEC3 *normals = send(mesh, "get-vertex-normals");
-    for (int e = 0; e < mesh->number_of_elements; e++)
-        for (int i : mesh->vertex[e])
-            corners.push_back({{normals[i][0], normals[i][1], normals[i][2]},
-                               {mesh->x[i], mesh->y[i], mesh->z[i]}});
+    for (int i = 0; i < mesh->number_of_points; i++)
+        points.push_back(
+            {{normals[i][0], normals[i][1], normals[i][2]}, {mesh->x[i], mesh->y[i], mesh->z[i]}});
 }
 
-void draw_plainly()
+void draw_plainly(const TRIANG2D *mesh)
 {
-    for (size_t i = 0; i < corners.size(); i += 3) {
+    for (int e = 0; e < mesh->number_of_elements; e++) {
         device->begin_patch();
-        for (size_t k = i; k < i + 3; k++) {
-            device->patch_normal(corners[k].normal);
-            device->patch_vertex(corners[k].position);
+        for (int i : mesh->vertex[e]) {
+            device->patch_normal(points[i].normal);
+            device->patch_vertex(points[i].position);
         }
         device->end_patch();
     }
@@ -97,7 +98,7 @@ void compare(const char *what, const TRIANG2D *mesh)
     double display = 1e9, plain = 1e9;
     for (int round = 0; round < rounds; round++) {
         display = std::min(display, milliseconds_of_frame([=] { send(mesh, "display"); }));
-        plain = std::min(plain, milliseconds_of_frame(draw_plainly));
+        plain = std::min(plain, milliseconds_of_frame([=] { draw_plainly(mesh); }));
     }
     printf("%s: display %.1f ms, plain loop %.1f ms, ratio %.2f", what, display, plain,
            display / plain);
@@ -109,7 +110,7 @@ int main()
 {
     link_own_declarations();
     TRIANG2D *mesh = make_surface();
-    list_corners(mesh);
+    list_points(mesh);
 
     device = send(GraphicDevice, "get-stddev");
     if (!device) return 1;
