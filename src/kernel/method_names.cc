@@ -35,18 +35,18 @@ int registered_code(std::string_view name)
     return known->second;
 }
 
-const char *skip_prefixes(const char *name)
+} // namespace
+
+const char *zl::skip_prefixes(const char *name)
 {
     if (name[0] == '@')
         if (const char *colon = strchr(name, ':')) name = colon + 1;
     return name + strspn(name, "~=^");
 }
 
-} // namespace
-
 int g_get_string_mhcode(const char *name)
 {
-    return zl::has_code(name) ? zl::read_code(name) : registered_code(skip_prefixes(name));
+    return zl::has_code(name) ? zl::read_code(name) : registered_code(zl::skip_prefixes(name));
 }
 
 char *g_convert_method(const char *name)

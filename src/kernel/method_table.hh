@@ -32,6 +32,9 @@ inline int read_code(const char *name)
     return (name[1] & 0x7F) << 14 | (name[2] & 0x7F) << 7 | (name[3] & 0x7F);
 }
 
+// The name behind "@Class:", "^", "=" and "~".
+const char *skip_prefixes(const char *name);
+
 // A method may be deleted while it runs: its frames then do without it.
 void forget_running(const METHOD *method);
 

@@ -2,6 +2,7 @@
 #include <cstring>
 
 #include "kernel/class.hh"
+#include "kernel/method_table.hh"
 #include "kernel/object_file.hh"
 #include "kernel/text.hh"
 #include "zolpa/list.h"
@@ -254,6 +255,10 @@ int g_xdr_method(XDR *xdrs, char **name)
         return g_xdr_string(xdrs, &plain);
     }
     if (!g_xdr_string(xdrs, &plain)) return 0;
+    if (plain && zl::has_code(plain)) { // it could stand for any method, whatever the name says
+        g_strfree(plain);
+        return zl::error("g_xdr_method: a method name with a code");
+    }
     g_strfree(*name);
     *name = g_convert_method(plain);
     bool converted = !plain || *name;

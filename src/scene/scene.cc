@@ -1,7 +1,10 @@
 // Scene, a node of the display tree: its parts, its copies, and how it is stored.
 #include "scene/scene.hh"
 
+#include <cstring>
+
 #include "kernel/class.hh"
+#include "kernel/method_table.hh"
 #include "kernel/object_file.hh"
 #include "kernel/text.hh"
 #include "manager/standard.hh"
@@ -176,6 +179,33 @@ ZL_METHOD(Scene, "get-info", scene_get_info, METHOD_UPDATES);
 
 // ---- object files
 
+namespace
+{
+
+// Whether this class or one below it has a method of the name that is not meant for drawing: one
+// of Root's, such as "free", or one that needs arguments.
+bool has_other_use(const CLASS *isa, const char *name)
+{
+    constexpr unsigned no_arguments = signature_of<>();
+    const METHOD *method = m_find(isa->methods, name, int(strlen(name)));
+    if (method && (isa == Root || method->signature > no_arguments)) return true;
+    for (const CLASS *below = isa->first_subclass; below; below = below->next_sibling)
+        if (has_other_use(below, name)) return true;
+    return false;
+}
+
+// A file chooses what the object is sent for every picture. Clients name their display methods as
+// they like, so that only those are refused which are known to be none.
+bool check_display_method(const SCENE *scene)
+{
+    if (!names_method(scene->method)) return true;
+    const char *name = skip_prefixes(g_strip_method(scene->method));
+    if (g_is_display_method(name) || !has_other_use(Root, name)) return true;
+    return error(format("scene_xdr: \"%s\" is no display method", name).c_str());
+}
+
+} // namespace
+
 extern "C" void *scene_xdr(XDR *xdrs)
 {
     Self<SCENE> self(on_instance);
@@ -186,6 +216,10 @@ extern "C" void *scene_xdr(XDR *xdrs)
                  g_xdr_instance(xdrs, &self->object) && g_xdr_matrix44(xdrs, self->matrix) &&
                  xdr_int(xdrs, &self->matrix_flag) && g_xdr_method(xdrs, &self->method) &&
                  g_xdr_instance_of(xdrs, &self->suprop, Suprop);
+    if (coded && xdrs->x_op == XDR_DECODE && !check_display_method(self)) {
+        store_method(self->method, nullptr);
+        coded = false;
+    }
     return coded ? self.done() : self.done(nullptr);
 }
 ZL_METHOD(Scene, "xdr", scene_xdr, changes);

@@ -435,5 +435,24 @@ TEST_F(Scenes, ComeBackFromObjectFiles)
     send(chain, "delete");
 }
 
+TEST_F(Scenes, FromFilesSendTheirObjectsNothingButDisplayMethods)
+{
+    const std::string path = testing::TempDir() + "scene_" + std::to_string(getpid());
+    const std::pair<const char *, bool> methods[] = {
+        {"my-own-look", true}, {"no-display", true},  {"free", false},
+        {"^delete", false},    {"@Scene:xdr", false}, {"#\x81\x81\x81look", false}};
+    for (const auto &[method, is_read] : methods) {
+        g_strfree(first->method);
+        first->method = g_strcat(g_convert_method(""), method);
+        EXPECT_TRUE(write_object(path, first));
+        SCENE *read = nullptr;
+        const std::string report = reported([&] { read_object(path, &read); });
+        EXPECT_EQ(read != nullptr, is_read) << method;
+        EXPECT_EQ(report.empty(), is_read) << report;
+        if (read) send(read, "delete");
+    }
+    std::filesystem::remove(path);
+}
+
 } // namespace
 } // namespace zl::test
