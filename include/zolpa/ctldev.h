@@ -97,6 +97,8 @@ typedef struct CTL_EVENT {
  * handle_events stores the next event. Without one it waits, or stores EV_NONE when wait is 0. It
  * answers 0 when no event will ever come, since the window is gone: loops must end then.
  *
+ * attribute may tell the window's width and height in pixels, two ints, as G_RESOLUTION.
+ *
  * read_string needs 257 bytes and answers 1 when the user cancelled. */
 #define CONTROLDEVICE_FIELDS                                                                       \
     DEVICE_FIELDS                                                                                  \

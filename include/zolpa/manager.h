@@ -73,7 +73,7 @@ typedef struct MANAGER {
 ZL_DECLARE_CLASS(Manager)
 
 extern int g_ctl_handle_finish_button; /* "handle" runs until this is 0 */
-extern int g_batch_mode;               /* no windows: questions go to the terminal */
+extern int g_batch_mode;               /* no window is opened; questions go to the terminal */
 
 /* Gets what the user does in the graphic window. */
 extern GROUP *gd_sphere;

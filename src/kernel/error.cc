@@ -46,6 +46,8 @@ int zl::read_typed_answer()
     fflush(stdout);
     discard_input();
     int answer = getchar();
+    if (!isatty(STDIN_FILENO)) // there, too, each answer has a line of its own
+        for (int rest = answer; rest != '\n' && rest != EOF;) rest = getchar();
     discard_input();
     return answer;
 }

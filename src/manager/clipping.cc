@@ -5,6 +5,7 @@
 
 #include "kernel/class.hh"
 #include "manager/members.hh"
+#include "manager/pixel_grid.hh"
 #include "manager/standard.hh"
 
 using namespace zl;
@@ -24,12 +25,6 @@ GRECT place_of(ITEM *item, LAYER **layer = nullptr)
     LAYER *outermost = g_get_abs_pos(item, &place.x0, &place.y1, &place.x1, &place.y0, &state);
     if (layer) *layer = outermost;
     return place;
-}
-
-GRECT_LIST *add_rect(GRECT_LIST *list, const GRECT &rect, double margin = 0)
-{
-    return grect_list_append(
-        list, grect_alloc(rect.x0 - margin, rect.y0 - margin, rect.x1 + margin, rect.y1 + margin));
 }
 
 // Answers the rest of the list.
@@ -92,8 +87,10 @@ GRECT_LIST *g_get_clip_rects(CONTROLDEVICE *device, ITEM *item, int kind, GRECT_
 {
     if (kind != 1 && kind != 2) return list;
     LAYER *layer;
-    const GRECT place = place_of(item, &layer);
-    double pixel = device->get_unit_per_pixel();
+    // With these margins every edge of what is left lies within a pixel that can be seen.
+    constexpr double own_pixels = 0.25, next_pixels = 0.75;
+    const PixelGrid grid(device);
+    const GRECT place = grid.around(place_of(item, &layer), own_pixels);
     if (kind == 1) list = add_rect(list, place);
     for (LAYER *above = layer ? layer->above : nullptr; above; above = above->above) {
         if (!g_layer_is_visible(above)) continue;
@@ -106,7 +103,7 @@ GRECT_LIST *g_get_clip_rects(CONTROLDEVICE *device, ITEM *item, int kind, GRECT_
             list = add_rect(list, cover);
             continue;
         }
-        cover = {cover.x0 - pixel, cover.y0 - pixel, cover.x1 + pixel, cover.y1 + pixel};
+        cover = grid.around(cover, next_pixels);
         list = grect_list_del_intersects(list, &cover);
     }
     bool whole = kind == 1 && list && !list->next &&

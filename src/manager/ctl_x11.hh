@@ -10,10 +10,10 @@
 
 #include <algorithm>
 #include <chrono>
-#include <cmath>
 #include <map>
 #include <string>
 
+#include "manager/pixel_grid.hh"
 #include "zolpa/ctldev.h"
 #include "zolpa/vislist.h"
 
@@ -127,7 +127,7 @@ inline CTL_INFO_X11 *window_info()
 inline int to_pixel(double units, double scale)
 {
     constexpr double far = 16000;
-    return int(std::floor(std::clamp(units * scale, -far, far) + 0.5));
+    return int(nearest_pixel(std::clamp(units * scale, -far, far)));
 }
 
 void set_cursor(CTL_INFO_X11 &info, unsigned shape); // one of X11/cursorfont.h

@@ -41,6 +41,12 @@ void g_x11_ctl_update(void)
 int g_x11_ctl_attribute(int mode, int type, int *value)
 {
     constexpr int overlay = 17;
+    if (mode == G_MODE_GET && type == G_RESOLUTION && value) {
+        const CTL_INFO_X11 *info = window_info();
+        value[0] = info ? info->width : 0;
+        value[1] = info ? info->height : 0;
+        return 1;
+    }
     bool is_buffering = type == G_DOUBLEBUFFER;
     if (!is_buffering && type != overlay) {
         printf("g_x11_ctl_attribute : mode %d for unknown type %d\n", mode, type);

@@ -38,7 +38,7 @@ void mark_moved(LAYER *layer, const Rectangle &old)
 
 double pixel_size()
 {
-    CONTROLDEVICE *device = g_batch_mode ? nullptr : control_device();
+    CONTROLDEVICE *device = control_device();
     double size = device ? device->get_unit_per_pixel() : 0;
     return size > 0 ? size : 0.05;
 }

@@ -1,11 +1,13 @@
 // How layers are drawn. What was uncovered is handed from the topmost layer down, and each one
 // marks what is seen of it there; "check-refresh" then draws what is marked.
-#include <utility>
+#include <initializer_list>
 
 #include "kernel/class.hh"
+#include "manager/clipping.hh"
 #include "manager/layer_parts.hh"
 #include "manager/layer_stack.hh"
 #include "manager/members.hh"
+#include "manager/pixel_grid.hh"
 #include "manager/standard.hh"
 #include "zolpa/graphicdev.h"
 
@@ -14,58 +16,48 @@ using namespace zl;
 namespace
 {
 
-GRECT *rectangle(double x, double y, double width, double height, double margin = 0)
+GRECT rectangle(double x, double y, double width, double height)
 {
-    return grect_alloc(x - margin, y - height - margin, x + width + margin, y + margin);
+    return {x, y - height, x + width, y};
 }
 
-GRECT_LIST *rectangle_of(const LAYER *layer)
+GRECT rectangle_of(const LAYER *layer)
 {
     const double *place = layer->constr_pos, *size = layer->constr_size;
-    return grect_list_append(nullptr, rectangle(place[0], place[1], size[0], size[1]));
+    return rectangle(place[0], place[1], size[0], size[1]);
 }
 
 // Areas are a pixel larger than what was drawn there, since pixels on an edge belong to both sides.
-void mark_area(const LAYER *layer, GRECT_LIST *area)
-{
-    if (!standard_manager || !standard_manager->menu) {
-        grect_list_free(area);
-        if (!standard_manager) error("mark_movement: no mgr");
-        return;
-    }
-    if (layer->above) area = send(layer->above, "cut-from-list", area);
-    if (area) grect_list_free(send(standard_manager->menu, "mark-refresh-region", area));
-}
-
-double pixel_size()
+void mark_areas(const LAYER *layer, std::initializer_list<GRECT> drawn)
 {
     const MANAGER *manager = standard_manager;
-    return manager && manager->control ? manager->control->get_unit_per_pixel() : 0;
+    if (!manager) error("mark_movement: no mgr");
+    if (!manager || !manager->menu) return;
+    const PixelGrid grid(manager->control);
+    GRECT_LIST *area = nullptr;
+    for (const GRECT &rect : drawn) area = add_rect(area, grid.around(rect, 1));
+    if (layer->above) area = send(layer->above, "cut-from-list", area);
+    if (area) grect_list_free(send(manager->menu, "mark-refresh-region", area));
 }
 
 } // namespace
 
 void mark_refresh(LAYER *layer)
 {
-    const double *place = layer->constr_pos, *size = layer->constr_size;
-    mark_area(layer, grect_list_append(
-                         nullptr, rectangle(place[0], place[1], size[0], size[1], pixel_size())));
+    mark_areas(layer, {rectangle_of(layer)});
 }
 
 void mark_move_refresh(LAYER *layer, double old_x, double old_y, double old_width,
                        double old_height)
 {
-    const double *place = layer->constr_pos, *size = layer->constr_size, pixel = pixel_size();
-    GRECT_LIST *area =
-        grect_list_append(nullptr, rectangle(old_x, old_y, old_width, old_height, pixel));
-    mark_area(layer,
-              grect_list_append(area, rectangle(place[0], place[1], size[0], size[1], pixel)));
+    mark_areas(layer, {rectangle(old_x, old_y, old_width, old_height), rectangle_of(layer)});
 }
 
 void zl::mark_layers_above(LAYER *layer)
 {
-    if (layer->above)
-        grect_list_free(send(layer->above, "mark-refresh-region", rectangle_of(layer)));
+    if (!layer->above) return;
+    GRECT_LIST *area = add_rect(nullptr, rectangle_of(layer));
+    grect_list_free(send(layer->above, "mark-refresh-region", area));
 }
 
 // ---- marking
@@ -106,9 +98,8 @@ extern "C" void *layer_mark_refresh_region(GRECT_LIST *area)
     if (g_layer_is_shaped(self)) {
         covered = send(self, "make-self-list", &area);
     } else {
-        GRECT_LIST *own = rectangle_of(self);
-        covered = own ? grect_cut_list(&area, nullptr, own->rect) : nullptr;
-        grect_list_free(own);
+        const GRECT own = rectangle_of(self);
+        covered = grect_cut_list(&area, nullptr, &own);
     }
     if (covered) send(self, "^mark-refresh-region", covered);
     return self.done(area);
@@ -125,9 +116,9 @@ extern "C" void *layer_cut_from_list(GRECT_LIST *area)
         if (!g_layer_is_visible(layer)) continue;
         if (g_layer_is_shaped(layer)) {
             area = send(layer, "cut-shape-from-list", area);
-        } else if (GRECT_LIST *own = rectangle_of(layer)) {
-            area = grect_list_del_intersects(area, own->rect);
-            grect_list_free(own);
+        } else {
+            const GRECT own = rectangle_of(layer);
+            area = grect_list_del_intersects(area, &own);
         }
     }
     return self.done(area);
@@ -200,6 +191,8 @@ void fill_frame(CONTROLDEVICE *device, LAYER *layer, double u, double title)
     const double x0 = layer->constr_pos[0], x1 = x0 + layer->constr_size[0];
     const double bottom = layer->constr_pos[1], top = bottom - layer->constr_size[1];
     device->set_color(g_item_realize_color(as_item(layer)));
+    const bool has_content = top + title + u < bottom - 0.25;
+    if (!has_content) return device->rectangle(x0, bottom, x1, top);
     device->rectangle(x0, bottom, x0 + 0.25 - u, top);
     device->rectangle(x1 - 0.25 + u, bottom, x1, top);
     device->rectangle(x0, bottom, x1, bottom - 0.25 + u);

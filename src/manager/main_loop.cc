@@ -176,6 +176,7 @@ extern "C" void *manager_handle(INSTANCE *object)
         fprintf(stderr, "manager_handle: g_batch_mode is set, aborting\n");
         return self.done(nullptr);
     }
+    if (const char *problem = open_windows_after_batch_mode(self)) return self.fail(problem);
     if (const char *reason = why_not(self, object)) return self.fail(reason);
     open_session(self, object);
     CTL_EVENT event;

@@ -16,6 +16,9 @@ inline bool is_leaving(const MANAGER *manager)
     return manager->instances && !g_ctl_handle_finish_button;
 }
 
+// A manager that was made in batch mode gets its windows. Answers what is wrong, or NULL.
+const char *open_windows_after_batch_mode(MANAGER *manager);
+
 // Asks the layers to draw an area of the control window again. Frees the list.
 void refresh_area(MANAGER *manager, GRECT_LIST *area);
 

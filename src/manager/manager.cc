@@ -6,6 +6,7 @@
 #include "kernel/class.hh"
 #include "kernel/free_hook.hh"
 #include "manager/graphic_redraw.hh"
+#include "manager/main_loop.hh"
 #include "manager/panels.hh"
 #include "manager/standard.hh"
 #include "zolpa/rcdev.h"
@@ -21,6 +22,8 @@ namespace
 {
 
 // ---- the windows
+
+MANAGER *made_in_batch_mode; // and still without windows
 
 // Answers whether the manager has the device now.
 template <class Device> bool take_standard_device(Device *&device, CLASS *isa)
@@ -49,19 +52,34 @@ void enlarge_window(GRAPHICDEVICE *device)
     if (size[0] > 0 && size[0] <= smallest) device->attribute(G_MODE_SET, G_RESOLUTION, good_size);
 }
 
-const char *take_devices(MANAGER *manager)
+bool take_graphic_device(MANAGER *manager)
 {
-    if (!take_standard_device(manager->graphic, GraphicDevice))
-        return "manager_get_stdmgr: No GraphicDevice";
+    if (!take_standard_device(manager->graphic, GraphicDevice)) return false;
     enlarge_window(manager->graphic);
     g_ctl_init_light();
     g_ctl_init_surf();
-    if (!take_standard_device(manager->control, ControlDevice))
+    return true;
+}
+
+// Answers what is wrong, or NULL. In batch mode no window is opened: pictures go to the device that
+// the client has made for them, if any.
+const char *take_devices(MANAGER *manager)
+{
+    watch(made_in_batch_mode, g_batch_mode ? manager : nullptr);
+    bool wants_graphic = !g_batch_mode || g_graphicdevice_internal_get_current();
+    if (wants_graphic && !manager->graphic && !take_graphic_device(manager))
+        return "manager_get_stdmgr: No GraphicDevice";
+    if (!g_batch_mode && !take_standard_device(manager->control, ControlDevice))
         return "manager_get_stdmgr: No ControlDevice";
     return nullptr;
 }
 
 } // namespace
+
+const char *zl::open_windows_after_batch_mode(MANAGER *manager)
+{
+    return manager == made_in_batch_mode ? take_devices(manager) : nullptr;
+}
 
 extern "C" void *manager_get_stdmgr()
 {

@@ -17,8 +17,10 @@ inline CLASS *class_named(const char *name)
     return send(Root, "find-class", name);
 }
 
+// Opens the control window when it is needed first, but not in batch mode: there it may be NULL.
 inline CONTROLDEVICE *control_device()
 {
+    if (g_batch_mode && !(standard_manager && standard_manager->control)) return nullptr;
     return send(ControlDevice, "get-stddev");
 }
 

@@ -229,6 +229,7 @@ extern "C" void *manager_process_events(int *pause)
     Self<MANAGER> self(on_instance);
     if (!self) return self.refuse();
     if (states.empty()) return self.done(nullptr);
+    if (g_batch_mode && !self->instances) return self.done(); // nobody is there to interrupt
     std::shared_ptr<WaitState> state = states.back();
     show_progress(state.get());
     send(self, "check-refresh");

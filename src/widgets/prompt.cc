@@ -4,6 +4,8 @@
 #include <cmath>
 #include <cstdio>
 
+#include "manager/clipping.hh"
+#include "manager/main_loop.hh"
 #include "manager/members.hh"
 #include "manager/standard.hh"
 #include "widgets/press.hh"
@@ -77,11 +79,12 @@ bool read_line(PROMPT *prompt, CONTROLDEVICE *device, const GRECT &place, char *
     return !cancelled;
 }
 
+// The line was written over whatever is there, other layers included.
 void draw_again(PROMPT *prompt, const GRECT &place)
 {
-    GRECT *rect = grect_alloc(place.x0, place.y0, place.x1, place.y1);
-    if (!prompt->group || !rect) return;
-    grect_list_free(send(prompt->group, "mark-refresh-region", grect_list_append(nullptr, rect)));
+    if (!prompt->group) return;
+    grect_list_free(send(prompt->group, "mark-refresh-region", add_rect(nullptr, place)));
+    if (standard_manager) refresh_area(standard_manager, add_rect(nullptr, place));
 }
 
 } // namespace

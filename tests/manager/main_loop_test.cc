@@ -76,12 +76,13 @@ TEST_F(MainLoop, TheTerminalAnswersWithoutAWindow)
     EXPECT_EQ(printed(1, [] { EXPECT_EQ(g_msgbox("a", "b", mbfOk), 0); }), "a: b\nO)k : ");
     int ends[2], input = dup(STDIN_FILENO);
     ASSERT_EQ(pipe(ends), 0);
-    ASSERT_EQ(write(ends[1], "\ny", 2), 2);
+    ASSERT_EQ(write(ends[1], "\nyes\nc\n", 7), 7);
     close(ends[1]);
     dup2(ends[0], STDIN_FILENO);
     clearerr(stdin);
     EXPECT_EQ(printed(1, [] { EXPECT_EQ(g_msgbox("a", "b", mbfYes | mbfNo), mbfYes); }),
               "a: b\nY)es, N)o : a: b\nY)es, N)o : \n");
+    printed(1, [] { EXPECT_EQ(g_msgbox("a", "b", mbfOk | mbfCancel), mbfCancel); });
     dup2(input, STDIN_FILENO);
     clearerr(stdin);
 }

@@ -62,7 +62,7 @@ inline void add_buttons(GROUP *group, PLAYGROUND *self)
         send(group, "add-inter", as_button(isa, self, "touched"));
     send(group, "add-inter", as_button(Prompt, self, "read"));
     ITEM *icon = as_button(IconButton, self, "touched");
-    send(icon, "set-icon", "C(U)M(0,0)L(1,1)O(.2)");
+    send(icon, "set-icon", "C(U)M(0,0)L(1,1)M(.5,.5)O(.1)");
     send(group, "add-inter", icon);
     for (CLASS *isa : {Cycle_Button, ComboButton})
         send(group, "add-inter",

@@ -17,8 +17,8 @@
 #include "manager/ctl_x11.hh"
 #include "manager/standard.hh"
 #include "zolpa/button.h"
-#include "zolpa/vhdl.h"
 #include "zolpa/tree_object.h"
+#include "zolpa/vhdl.h"
 
 using namespace zl;
 
@@ -319,6 +319,27 @@ TEST_F(Session, LayersLeaveNoTrail)
         user.drag(4.2, 11.7, 6, 17.6);
         EXPECT_TRUE(same(user.look(), start));
     });
+}
+
+// On a small screen the units are lower than wide.
+TEST_F(Session, LayersKeepTheirFramesInALowWindow)
+{
+    const CTL_INFO_X11 &info = *current_ctl_info_x11;
+    auto set_height = [&](int height) {
+        XResizeWindow(info.display, info.window, info.width, height);
+        manager->control->reinit();
+    };
+    const int usual_height = info.height;
+    set_height(480);
+    add_layer("lower", 1, 4, "ask-send");
+    for (int i = 0; i < 4; i++) add_layer("upper", 2 + i, 7 + 1.3 * i, "ask-send");
+    play([&](User &user) {
+        user.drag(3, 4.5, 5, 9.5); // under the others
+        const Picture dragged = user.look();
+        user.wipe();
+        EXPECT_TRUE(same(user.look(), dragged));
+    });
+    set_height(usual_height);
 }
 
 TEST_F(Session, QuestionsAndLongComputations)
