@@ -102,6 +102,7 @@ COMPLEX sum_of_middles(COMPLEX_FUNCTION f, COMPLEX z0, COMPLEX z1, int count, bo
 // Sums over the middles of 3^k steps from 0 to `length`: f is never evaluated at the ends.
 template <class Function> COMPLEX integrate_open(Function f, COMPLEX length)
 {
+    if (length.re == 0 && length.im == 0) return g_CZERO; // the only point is an end
     Levels levels(1. / 3);
     double largest = 0;
     COMPLEX integral;

@@ -122,6 +122,7 @@ TEST(PathIntegral, AgreesWithAntiderivatives)
     // The integrand has no value at one end: dividing by zero would end the process.
     expect_near(integrate3(inverse_root_from_i, {0, 1}, {4, 1}), 4, 1e-5);
     expect_near(integrate2(inverse_root_to_i, {-4, 1}, {0, 1}), 4, 1e-5);
+    expect_near(integrate2(inverse_root_to_i, {0, 1}, {0, 1}), 0);
 }
 
 static COMPLEX not_a_number(COMPLEX)
