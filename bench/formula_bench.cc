@@ -90,8 +90,9 @@ int main()
     int steps;
     auto start = std::chrono::steady_clock::now();
     sparse(heights.data(), side * side, 1e-9, &steps, membrane_energy, membrane_gradient);
-    double seconds = seconds_since(start);
-    printf("sparse solver, %d unknowns: %d steps in %.2f s, %.1f ns per unknown and step\n",
-           side * side, steps, seconds, seconds * 1e9 / steps / side / side);
+    double seconds = seconds_since(start), each = seconds * 1e9 / side / side;
+    printf("sparse solver, %d unknowns: %d steps in %.2f s, %.0f ns per unknown, %.1f ns per "
+           "unknown and step\n",
+           side * side, steps, seconds, each, each / steps);
     return 0;
 }
