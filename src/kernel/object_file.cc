@@ -71,15 +71,15 @@ struct Stack {
     }
 } stack;
 
-void measure_stack()
+Stack measure_stack()
 {
     pthread_attr_t attributes;
-    void *lowest;
-    size_t size;
-    if (pthread_getattr_np(pthread_self(), &attributes) != 0) return;
-    if (pthread_attr_getstack(&attributes, &lowest, &size) == 0)
-        stack = {static_cast<char *>(lowest), size};
+    void *lowest = nullptr;
+    size_t size = 0;
+    if (pthread_getattr_np(pthread_self(), &attributes) != 0) return {};
+    pthread_attr_getstack(&attributes, &lowest, &size);
     pthread_attr_destroy(&attributes);
+    return {static_cast<char *>(lowest), size};
 }
 
 // A call that is made on another stack.
@@ -244,7 +244,8 @@ int g_xdr_start(XDR *xdrs)
     file_version = file_revision = -1;
     if (!code_file_id(xdrs) || !code_file_version(xdrs)) return 0;
     references.clear();
-    measure_stack();
+    static thread_local const Stack own = measure_stack(); // which takes longer than a small file
+    stack = own;
     return 1;
 }
 
