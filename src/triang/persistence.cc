@@ -169,11 +169,12 @@ struct Record {
         return read ? nullptr : too_short;
     }
 
-    // Spare room is kept, unless there is more of it than anybody would ask for.
+    // Spare room is kept, unless there is more of it than anybody would ask for: a short file may
+    // hold many such records.
     int room() const
     {
-        constexpr int most_spare = 1 << 24;
-        return maximum >= number && maximum - number <= most_spare ? maximum : number;
+        constexpr int most_spare = 1 << 16;
+        return maximum >= number && maximum - number - most_spare <= number ? maximum : number;
     }
 
     bool copy_to(TRIANG1D *line)
