@@ -1,11 +1,15 @@
 // List_Of_Inst: a set of objects that is displayed, interpolated, copied and stored like one
 // object. It owns its entries. What it does not understand goes to the active ones.
 #include <algorithm>
+#include <list>
+#include <set>
 #include <utility>
 
 #include <rpc/xdr.h>
 
 #include "kernel/class.hh"
+#include "kernel/entered.hh"
+#include "kernel/held.hh"
 #include "kernel/text.hh"
 #include "kernel/value_lists.hh"
 #include "zolpa/xdr.h"
@@ -46,26 +50,43 @@ bool follow(LIST_OF_INST *list, const LIST_OF_INST *other)
     return true;
 }
 
-template <class Function> void for_active(const LIST_OF_INST *list, Function function)
+// Empties a slot whose object cannot become a copy of the original.
+void keep_if_like(INSTANCE *&entry, const INSTANCE *original)
 {
-    for (int i = 0; i < list->number; i++)
-        if (list->entries[i] && list->flags[i] & LIST_ENTRY_ACTIVE) function(list->entries[i]);
+    if (entry && entry->isa != original->isa) send(std::exchange(entry, nullptr), "delete");
+}
+
+template <class... Arguments>
+void send_to_active(LIST_OF_INST *list, Name message, const Arguments &...arguments)
+{
+    Held held(list);
+    Entered entered(list, "a list", message.text);
+    for (int i = 0; entered && i < list->number; i++)
+        if (list->entries[i] && list->flags[i] & LIST_ENTRY_ACTIVE)
+            send(list->entries[i], message, arguments...);
 }
 
 // Calls function (entry, entry of `before`, entry of `after` or NULL) for every slot, in which a
-// missing entry is made.
+// missing entry is made. All three are of one class.
 template <class Function>
 bool interpolate(LIST_OF_INST *list, const LIST_OF_INST *before, const LIST_OF_INST *after,
                  const char *name, Function function)
 {
-    if (!before || !follow(list, before)) return false;
+    if (!before) return false;
+    // None of the three may lie within one of them: it would change while it is read.
+    std::list<Entered> entered;
+    for (const LIST_OF_INST *each : std::set<const LIST_OF_INST *>{list, before, after})
+        if (each && !entered.emplace_back(each, "a list", nullptr, __func__)) return false;
+    if (!follow(list, before)) return false;
     for (int i = 0; i < before->number; i++) {
         const INSTANCE *first = before->entries[i];
-        const INSTANCE *second = after && i < after->number ? after->entries[i] : nullptr;
         INSTANCE *&entry = list->entries[i];
         list->flags[i] = before->flags[i];
-        if (first && !entry) entry = send(first->isa, "new-instance", name);
-        if (first && entry) function(entry, first, second);
+        if (!first) continue;
+        keep_if_like(entry, first);
+        if (!entry) entry = send(first->isa, "new-instance", name);
+        const INSTANCE *second = after && i < after->number ? after->entries[i] : nullptr;
+        if (entry) function(entry, first, g_has_superclass(second, first->isa) ? second : nullptr);
     }
     return true;
 }
@@ -139,7 +160,7 @@ extern "C" void *list_of_inst_universal(const char *message)
 {
     Self<LIST_OF_INST> self(on_instance);
     if (!self) return self.refuse();
-    for_active(self, [&](INSTANCE *entry) { send(entry, message); });
+    send_to_active(self, message);
     return self.done();
 }
 ZL_METHOD(List_Of_Inst, "universal", list_of_inst_universal, changes);
@@ -149,9 +170,7 @@ extern "C" void *list_of_inst_get_bnd_box(double *x_min, double *x_max, double *
 {
     Self<LIST_OF_INST> self(on_instance);
     if (!self) return self.refuse();
-    for_active(self, [&](INSTANCE *entry) {
-        send(entry, "get-bnd-box", x_min, x_max, y_min, y_max, z_min, z_max);
-    });
+    send_to_active(self, "get-bnd-box", x_min, x_max, y_min, y_max, z_min, z_max);
     return self.done();
 }
 ZL_METHOD(List_Of_Inst, "get-bnd-box", list_of_inst_get_bnd_box, changes);
@@ -199,14 +218,18 @@ extern "C" void *list_of_inst_softcopy(LIST_OF_INST *target)
 {
     Self<LIST_OF_INST> self(on_instance);
     if (!self) return self.refuse();
+    Entered entered(self, "a list");
+    if (!entered) return self.done(nullptr);
     if (!target) target = send(self->isa, "new-instance", "softcopy");
     if (!target) return self.fail("list_of_inst_softcopy: can't create new list_of_inst instance");
     if (target == self) return self.done();
     if (!follow(target, self)) return self.done(nullptr);
     for (int i = 0; i < self->number; i++) {
         target->flags[i] = self->flags[i];
-        if (self->entries[i])
-            target->entries[i] = send(self->entries[i], "softcopy", target->entries[i]);
+        if (!self->entries[i]) continue;
+        keep_if_like(target->entries[i], self->entries[i]);
+        if (INSTANCE *copy = send(self->entries[i], "softcopy", target->entries[i]))
+            target->entries[i] = copy;
     }
     return self.done(target);
 }
@@ -216,6 +239,8 @@ extern "C" void *list_of_inst_hardcopy()
 {
     Self<LIST_OF_INST> self(on_instance);
     if (!self) return self.refuse();
+    Entered entered(self, "a list");
+    if (!entered) return self.done(nullptr);
     LIST_OF_INST *copy = send(self->isa, "new-instance", "hardcopy");
     if (!copy || !make_room(copy, self->maximum)) {
         if (copy) send(copy, "delete");
@@ -234,6 +259,8 @@ extern "C" void *list_of_inst_reflect(const double *matrix, int orientation)
 {
     Self<LIST_OF_INST> self(on_instance);
     if (!self) return self.refuse();
+    Entered entered(self, "a list");
+    if (!entered) return self.done(nullptr);
     LIST_OF_INST *image = send(List_Of_Inst, "new-instance", self->name);
     if (!image || !make_room(image, self->number)) {
         if (image) send(image, "delete");

@@ -194,17 +194,15 @@ bool has_other_use(const CLASS *isa, const char *name)
     return false;
 }
 
-// A file chooses what the object is sent for every picture. Clients name their display methods as
-// they like, so that only those are refused which are known to be none.
-bool check_display_method(const SCENE *scene)
+} // namespace
+
+bool zl::check_display_method(const char *method)
 {
-    if (!names_method(scene->method)) return true;
-    const char *name = skip_prefixes(g_strip_method(scene->method));
-    if (g_is_display_method(name) || !has_other_use(Root, name)) return true;
+    if (!method) return true;
+    const char *name = skip_prefixes(method);
+    if (!has_code(method) && (g_is_display_method(name) || !has_other_use(Root, name))) return true;
     return error(format("scene_xdr: \"%s\" is no display method", name).c_str());
 }
-
-} // namespace
 
 extern "C" void *scene_xdr(XDR *xdrs)
 {
@@ -216,7 +214,7 @@ extern "C" void *scene_xdr(XDR *xdrs)
                  g_xdr_instance(xdrs, &self->object) && g_xdr_matrix44(xdrs, self->matrix) &&
                  xdr_int(xdrs, &self->matrix_flag) && g_xdr_method(xdrs, &self->method) &&
                  g_xdr_instance_of(xdrs, &self->suprop, Suprop);
-    if (coded && xdrs->x_op == XDR_DECODE && !check_display_method(self)) {
+    if (coded && xdrs->x_op == XDR_DECODE && !check_display_method(g_strip_method(self->method))) {
         store_method(self->method, nullptr);
         coded = false;
     }

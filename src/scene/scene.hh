@@ -1,41 +1,32 @@
 // What scenes and their subclasses share.
 #pragma once
 
-#include <set>
-#include <string>
-#include <tuple>
-
+#include "kernel/entered.hh"
 #include "kernel/refer.hh"
 #include "zolpa/scene.h"
 
 namespace zl
 {
 
-// A scene on a walk through the display tree, which keeps it alive. Clients and damaged files can
-// make a scene a part of itself. A walk does not enter a scene again while it is under way there,
-// so that it ends:
+// A scene on a walk through the display tree, which keeps it alive, and does not enter it a second
+// time:
 //
 //     Visit visit(self);
 //     if (!visit) return self.done(nullptr);
 class Visit
 {
 public:
-    // Walks differ by the function that they go through, and by the message that it passes on: the
-    // object that gets one may draw the whole tree before it answers.
     explicit Visit(SCENE *scene, const char *message = nullptr,
                    const char *function = __builtin_FUNCTION());
     ~Visit();
     Visit(const Visit &) = delete;
     Visit &operator=(const Visit &) = delete;
 
-    explicit operator bool() const { return entered; }
+    explicit operator bool() const { return bool(entered); }
 
 private:
-    using Step = std::tuple<SCENE *, const char *, std::string>;
-    static inline std::set<Step> under_way;
-
-    std::set<Step>::iterator step;
-    bool entered;
+    SCENE *scene;
+    Entered entered;
 };
 
 // While one of these lives, the scene's matrix and surface properties hold on the standard graphic
@@ -57,6 +48,11 @@ private:
 
 // Whether the method says that the object is not drawn.
 bool hides_object(const char *method);
+
+// A file chooses what an object is sent for every picture. Clients name their display methods as
+// they like, so that only those are refused which are known to be none, and names with a code,
+// which could stand for any method.
+bool check_display_method(const char *method);
 
 // Whether the scene multiplies a matrix of the device by its own.
 inline bool has_matrix(const SCENE *scene)

@@ -14,20 +14,14 @@ using namespace zl;
 // ---- walks
 
 Visit::Visit(SCENE *scene, const char *message, const char *function)
+    : scene(scene), entered(scene, "a scene", message, function)
 {
-    std::tie(step, entered) = under_way.emplace(scene, function, message ? message : "");
-    if (entered)
-        scene->refcount++;
-    else
-        error("a scene is part of itself");
+    if (entered) scene->refcount++;
 }
 
 Visit::~Visit()
 {
-    if (!entered) return;
-    SCENE *scene = std::get<SCENE *>(*step);
-    under_way.erase(step);
-    send(scene, "delete");
+    if (entered) send(scene, "delete");
 }
 
 // ---- settings

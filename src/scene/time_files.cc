@@ -5,6 +5,7 @@
 
 #include <rpc/xdr.h>
 
+#include "kernel/held.hh"
 #include "kernel/object_file.hh"
 #include "scene/time_step.hh"
 #include "zolpa/textdev.h"
@@ -12,6 +13,9 @@
 
 using namespace zl;
 using namespace zl::time;
+
+static constexpr const char *nested_series =
+    "a time series can't be stored as the object of a step";
 
 // ---- object files: every step refers to its neighbours
 
@@ -25,7 +29,8 @@ bool is_linked(const TIMESTEP *step)
 }
 
 // Steps are read while their neighbours are. Only when the outermost one is complete can be seen
-// whether they fit together: all steps stay alive until then.
+// whether they fit together: all steps stay alive until then, by more references than any links
+// account for.
 class StepReader
 {
 public:
@@ -33,16 +38,15 @@ public:
     {
         depth++;
         steps.push_back(step);
-        step->refcount++;
+        step->refcount += most_links + 1;
     }
     ~StepReader()
     {
         if (--depth) return;
-        for (TIMESTEP *step : std::exchange(steps, {}))
-            if (step->refcount > 0)
-                step->refcount--;
-            else
-                send(step, "delete");
+        for (TIMESTEP *step : std::exchange(steps, {})) {
+            step->refcount -= most_links;
+            give_back_reference(reinterpret_cast<INSTANCE *>(step));
+        }
     }
     StepReader(const StepReader &) = delete;
     StepReader &operator=(const StepReader &) = delete;
@@ -73,12 +77,21 @@ bool code_neighbours(XDR *xdrs, TIMESTEP *step)
     });
 }
 
+// A series within a series could lead back to the outer one.
+bool code_object(XDR *xdrs, INSTANCE *&object)
+{
+    const bool coded = g_xdr_instance(xdrs, &object);
+    if (!g_has_superclass(object, TimeStep)) return coded;
+    if (xdrs->x_op == XDR_DECODE) refer(object, nullptr);
+    return error(nested_series);
+}
+
 bool code_step(XDR *xdrs, TIMESTEP *step)
 {
     int version = 1;
     return g_xdr_version(xdrs, &version) && xdr_double(xdrs, &step->time) &&
-           code_neighbours(xdrs, step) && g_xdr_instance(xdrs, &step->pre_object) &&
-           g_xdr_instance(xdrs, &step->post_object);
+           code_neighbours(xdrs, step) && code_object(xdrs, step->pre_object) &&
+           code_object(xdrs, step->post_object);
 }
 
 } // namespace
@@ -113,6 +126,7 @@ char kind_of(const TIMESTEP *step)
 
 bool write_object(const TEXTDEVICE *device, const INSTANCE *object)
 {
+    if (g_has_superclass(object, TimeStep)) return error(nested_series);
     return device->write_string(object->isa->name) && send(object, "write");
 }
 
@@ -167,6 +181,7 @@ private:
         CLASS *isa = nullptr;
         if (device->read_string(class_name)) isa = send(Root, "find-class", class_name);
         if (!isa) return "read-timestep: class of object not found";
+        if (g_is_subclass_of(isa, TimeStep)) return nested_series; // as deep as the file likes
         object = send(isa, "read");
         return object ? nullptr : "read-timestep: object no read";
     }

@@ -31,7 +31,10 @@ SCENE *as_scene(TIMESCENE *scene)
 // A source that has nothing for the time leaves the scene at the time of the object that it has.
 void fetch(TIMESCENE *scene)
 {
-    INSTANCE *object = send(scene->dynamic, "get-object", scene->object, scene->time);
+    // What scenes and lists answer to messages that they only pass on is no object to keep.
+    INSTANCE *object = nullptr;
+    if (send(scene->dynamic, "find-method", "get-object"))
+        object = send(scene->dynamic, "get-object", scene->object, scene->time);
     if (object) {
         scene->object = object;
         scene->object_time = scene->time;
@@ -315,6 +318,8 @@ extern "C" void *timescene_softcopy(TIMESCENE *target)
 {
     Self<TIMESCENE> self(on_instance);
     if (!self) return self.refuse();
+    Visit visit(as_scene(self));
+    if (!visit) return self.done(nullptr);
     replace_lost_arrays(self);
     TIMESCENE *copy = send(self, "^softcopy", target);
     if (!copy) return self.fail("timescene_softcopy: can't create new timescene instance");
@@ -331,6 +336,8 @@ extern "C" void *timescene_hardcopy()
 {
     Self<TIMESCENE> self(on_instance);
     if (!self) return self.refuse();
+    Visit visit(as_scene(self));
+    if (!visit) return self.done(nullptr);
     replace_lost_arrays(self);
     TIMESCENE *copy = send(self, "^hardcopy");
     if (!copy) return self.fail("timescene_hardcopy: can't create new timescene instance");
@@ -353,6 +360,10 @@ extern "C" void *timescene_xdr(XDR *xdrs)
                        xdr_double(xdrs, &self->time) && xdr_double(xdrs, &self->object_time) &&
                        g_xdr_instance(xdrs, &self->dynamic) &&
                        g_xdr_string(xdrs, &self->dynamic_method) && xdr_int(xdrs, &self->sync);
+    if (xdrs->x_op == XDR_DECODE && !check_display_method(self->dynamic_method)) {
+        self->dynamic_method = g_strfree(self->dynamic_method);
+        return self.done(nullptr);
+    }
     return coded ? self.done() : self.done(nullptr);
 }
 ZL_METHOD(TimeScene, "xdr", timescene_xdr, changes);

@@ -160,9 +160,13 @@ extern "C" void *timestep_zero_refs()
 {
     Self<TIMESTEP> self(on_instance);
     if (!self) return self.refuse();
+    if (self->refcount > most_links) return self.done(nullptr);
     const TIMESTEP *first = first_step(self), *last = last_step(self);
     bool unheld = first->refcount >= last->refcount ? is_held_by_itself(first, later)
                                                     : is_held_by_itself(last, earlier);
+    // Steps whose times do not rise any more would be freed, too.
+    for (const TIMESTEP *step = last; unheld && (step = step->post_step) && step != first;)
+        unheld = step->refcount < count_links(step);
     return unheld ? self.done() : self.done(nullptr);
 }
 ZL_METHOD(TimeStep, "zero-refs", timestep_zero_refs, METHOD_UPDATES);

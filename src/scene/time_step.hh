@@ -22,6 +22,9 @@ constexpr double close_by = 1e-5;
 // The name of the objects that a series makes for the states between its steps.
 constexpr const char *state_name = "interpol";
 
+// To the step before and to the one behind.
+constexpr int most_links = 2;
+
 // The neighbours in time; NULL at the ends.
 inline TIMESTEP *earlier(const TIMESTEP *step)
 {

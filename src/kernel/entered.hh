@@ -1,0 +1,45 @@
+// Walks through objects that clients and damaged files can make a part of themselves. A walk does
+// not enter an object again while it is under way there, so that it ends:
+//
+//     Entered entered(list, "a list");
+//     if (!entered) return;
+#pragma once
+
+#include <set>
+#include <string>
+#include <tuple>
+
+#include "kernel/class.hh"
+#include "kernel/text.hh"
+
+namespace zl
+{
+
+class Entered
+{
+public:
+    // Walks differ by the function that they go through, and by the message that it passes on: the
+    // object that gets one may draw the whole tree before it answers.
+    Entered(const void *object, const char *kind, const char *message = nullptr,
+            const char *function = __builtin_FUNCTION())
+    {
+        std::tie(step, is_first) = under_way.emplace(object, function, message ? message : "");
+        if (!is_first) error(format("%s is part of itself", kind).c_str());
+    }
+    ~Entered()
+    {
+        if (is_first) under_way.erase(step);
+    }
+    Entered(const Entered &) = delete;
+    Entered &operator=(const Entered &) = delete;
+
+    explicit operator bool() const { return is_first; }
+
+private:
+    using Step = std::tuple<const void *, const char *, std::string>;
+    static inline std::set<Step> under_way;
+    std::set<Step>::iterator step;
+    bool is_first;
+};
+
+} // namespace zl
