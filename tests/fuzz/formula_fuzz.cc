@@ -1,7 +1,5 @@
 // Compiles and evaluates formulas that nobody would write. The input is the list of variables and,
 // on the next line, the formula.
-//
-//     build-fuzz/tests/formula_fuzz -close_fd_mask=3 CORPUS < /dev/null
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
@@ -9,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "fuzz/start.hh"
 #include "zolpa/formula.h"
 
 using namespace zl;
@@ -21,6 +20,12 @@ static void require(bool holds)
 static bool is_same(double a, double b)
 {
     return a == b || (std::isnan(a) && std::isnan(b));
+}
+
+extern "C" int LLVMFuzzerInitialize(int *, char ***)
+{
+    test::start_fuzzing();
+    return 0;
 }
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)

@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <unistd.h>
 
+#include "fuzz/start.hh"
 #include "widgets/input.hh"
 #include "widgets/input_history.hh"
 
@@ -14,6 +15,12 @@ static INPUT *make_field()
     if (!mkdtemp(folder) || chdir(folder) != 0) abort();
     static double variable;
     return send(Input, "new-instance", &variable, "f", dfDouble, 8);
+}
+
+extern "C" int LLVMFuzzerInitialize(int *, char ***)
+{
+    test::start_fuzzing();
+    return 0;
 }
 
 extern "C" int LLVMFuzzerTestOneInput(const unsigned char *data, size_t size)

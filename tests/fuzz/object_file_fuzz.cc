@@ -1,67 +1,163 @@
-// Object files with any content: read into a new object, and then once more into what came out. The
-// input is a file, or, so that the fuzzer gets further, its records with a line "--" between them.
+// Object files with any content: read into a new object, used, read once more into what came out,
+// written and deleted. The input is a file, or, so that the fuzzer gets further, its records with a
+// line "--" between them, or a plan of objects that refer to each other in any way.
 #include <algorithm>
 #include <arpa/inet.h>
 #include <cstdio>
 #include <cstdlib>
-#include <fcntl.h>
+#include <list>
+#include <span>
 #include <sys/mman.h>
 #include <unistd.h>
+#include <vector>
 
+#include "fuzz/start.hh"
+#include "kernel/held.hh"
 #include "kernel/object_file.hh"
 #include "kernel/stored_classes.hh"
+#include "objects.hh"
+#include "triang/loans.hh"
+#include "triang/mesh.hh"
+#include "zolpa/formula.h"
+#include "zolpa/graphicdev.h"
 #include "zolpa/packed_file.h"
 #include "zolpa/spline.h"
+#include "zolpa/time_series.h"
 #include "zolpa/triang.h"
 #include "zolpa/value_lists.h"
 
 using namespace zl;
 
+// A device that draws nothing.
+ZL_CLASS(Blind, GraphicDevice, GRAPHICDEVICE);
+
+extern "C" void *blind_set_stddev()
+{
+    Self<GRAPHICDEVICE> self(on_instance);
+    graphicdevice_define_stddev(self, nullptr);
+    return self.done();
+}
+ZL_METHOD(Blind, "set-stddev", blind_set_stddev, 0);
+
 namespace
 {
 
-template <class Work> void for_all_objects(CLASS *isa, Work work)
+void collect(CLASS *isa, std::vector<INSTANCE *> &objects)
 {
-    if (send(isa, "find-method", "xdr"))
-        for (INSTANCE *object = isa->first_instance, *next; object; object = next) {
-            next = object->next;
-            work(object);
-        }
+    for (INSTANCE *object = isa->first_instance; object; object = object->next)
+        objects.push_back(object);
     for (CLASS *below = isa->first_subclass; below; below = below->next_sibling)
-        for_all_objects(below, work);
+        collect(below, objects);
 }
 
-// Objects refer to each other in circles, and lists delete what they hold: the lists let go first,
-// and then every object goes exactly one time.
-void delete_all()
+template <class Record = INSTANCE> std::vector<Record *> all(CLASS *isa)
 {
-    for_all_objects(Root, [](INSTANCE *object) { object->refcount = 1 << 30; });
-    for_all_objects(List_Of_Inst, [](INSTANCE *list) { send(list, "list-free"); });
-    for_all_objects(Root, [](INSTANCE *object) {
-        object->refcount = 0;
-        send(object, "delete");
-    });
+    std::vector<INSTANCE *> objects;
+    collect(isa, objects);
+    std::vector<Record *> records;
+    for (INSTANCE *object : objects) records.push_back(reinterpret_cast<Record *>(object));
+    return records;
 }
 
-// Meshes that were accepted can be worked with.
-void use_meshes()
+INSTANCE *newest_own_list; // of those that the library made before any file was read
+
+// What refers to each other in circles outlives its holder: all let go, and go exactly one time.
+void delete_the_rest()
+{
+    for (SCENE *scene : all<SCENE>(Scene))
+        scene->next_scene = nullptr, scene->object = nullptr, scene->suprop = nullptr;
+    for (TIMESCENE *scene : all<TIMESCENE>(TimeScene)) scene->dynamic = nullptr;
+    for (TIMESTEP *step : all<TIMESTEP>(TimeStep))
+        step->pre_step = step->post_step = nullptr, step->pre_object = step->post_object = nullptr;
+    for (LIST_OF_INST *list : all<LIST_OF_INST>(List_Of_Inst)) list->number = 0;
+    for (INSTANCE *mesh : all(SimplexGrid))
+        if (triang::Loan *loan = triang::loan_of(mesh)) {
+            loan->arrays.clear();
+            loan->before = loan->after = nullptr;
+        }
+    for (CLASS *isa : {TreeObject, Suprop, T_Fun, Spline1d, Array, Cloud, Node})
+        for (INSTANCE *object : all(isa)) {
+            object->refcount = 0;
+            send(object, "delete");
+        }
+    while (G_List->first_instance != newest_own_list) {
+        G_List->first_instance->refcount = 0;
+        send(G_List->first_instance, "delete");
+    }
+}
+
+// What was accepted can be worked with.
+void use_objects()
 {
     double box[6] = {1e37, -1e37, 1e37, -1e37, 1e37, -1e37};
-    for (CLASS *isa : {Triang1d, Triang2d, Triang3d})
-        for (INSTANCE *mesh = isa->first_instance; mesh; mesh = mesh->next) {
-            send(mesh, "get-bnd-box", box, box + 1, box + 2, box + 3, box + 4, box + 5);
-            if (isa == Triang2d) send(mesh, "orient-send");
-            if (isa != Triang1d) send(mesh, "identify-nbs-send");
-        }
-}
-
-void use_curves()
-{
-    for (INSTANCE *curve = Spline1d->first_instance; curve; curve = curve->next)
+    for (INSTANCE *mesh : all(Triang2d)) send(mesh, "orient-send");
+    for (CLASS *isa : {Triang2d, Triang3d})
+        for (INSTANCE *mesh : all(isa)) send(mesh, "identify-nbs-send");
+    // Drawing may delete objects: what a time scene shows is replaced.
+    const std::vector<INSTANCE *> objects = all(TreeObject);
+    const std::list<Held> held(objects.begin(), objects.end());
+    for (INSTANCE *object : objects) {
+        send(object, "get-bnd-box", box, box + 1, box + 2, box + 3, box + 4, box + 5);
+        send(object, "get-times", box, box + 1);
+        send(object, "display");
+        for (INSTANCE *copy : {send(object, "softcopy", nullptr), send(object, "hardcopy")})
+            if (copy) send(copy, "delete");
+    }
+    for (INSTANCE *step : all(TimeStep))
+        if (INSTANCE *state = send(step, "get-object", nullptr, 0.5)) send(state, "delete");
+    for (INSTANCE *curve : all(Spline1d))
         for (double x : {-1.0, 0.0, 0.5, 2.0}) {
             send(curve, "eval", x);
             send(curve, "inv-eval", x);
         }
+    for (T_FUN *formula : all<T_FUN>(T_Fun))
+        formula->eval(formula, std::vector<double>(formula->variable_count).data());
+}
+
+// ---- files
+
+// One object of a plan. Links count the objects; those beyond the last are NULL.
+struct Plan {
+    uint8_t kind, time, links[3];
+};
+
+INSTANCE *make(const Plan &plan)
+{
+    CLASS *const kinds[] = {Scene, TimeScene, TimeStep, List_Of_Inst, Triang1d, Triang3d};
+    CLASS *isa = kinds[plan.kind % std::size(kinds)];
+    if (isa == Triang1d) return reinterpret_cast<INSTANCE *>(test::make_line({{0, 0, 0}}));
+    return send(isa, "new-instance", "o");
+}
+
+void connect(INSTANCE *object, const Plan &plan, const std::vector<INSTANCE *> &objects)
+{
+    auto link = [&](int k, CLASS *isa = Root) {
+        const size_t index = plan.links[k] % 8;
+        const bool fits = index < objects.size() && g_has_superclass(objects[index], isa);
+        return Reply(fits ? objects[index] : nullptr);
+    };
+    if (g_has_superclass(object, Scene)) {
+        auto *scene = reinterpret_cast<TIMESCENE *>(object);
+        scene->next_scene = link(0, Scene), scene->object = link(1);
+        if (object->isa == TimeScene) scene->dynamic = link(2), scene->time = plan.time % 4 / 2.;
+    } else if (object->isa == TimeStep) {
+        auto *step = reinterpret_cast<TIMESTEP *>(object);
+        step->time = plan.time % 4, step->pre_object = link(0), step->post_object = link(1);
+        if (TIMESTEP *next = link(2, TimeStep)) step->post_step = next, next->pre_step = step;
+    } else if (object->isa == List_Of_Inst) {
+        auto *list = reinterpret_cast<LIST_OF_INST *>(object);
+        send(list, "list-alloc", 3, nullptr, nullptr);
+        for (int &k = list->number; k < 3; k++) list->entries[k] = link(k), list->flags[k] = 1;
+    }
+}
+
+void write_plan(const std::string &path, std::span<const Plan> plans)
+{
+    std::vector<INSTANCE *> objects;
+    for (const Plan &plan : plans) objects.push_back(make(plan));
+    for (size_t i = 0; i < plans.size(); i++) connect(objects[i], plans[i], objects);
+    test::write_object(path, objects[0]);
+    delete_the_rest();
 }
 
 std::string file_of(const std::string &input)
@@ -76,28 +172,15 @@ std::string file_of(const std::string &input)
     return file;
 }
 
-int read_graph(const char *path, void *holder)
-{
-    XDR *file = g_xdr_open_file(path, omRead);
-    if (!file) return 0;
-    int result = g_xdr_instance(file, holder);
-    g_xdr_close_file(file);
-    return result;
-}
-
 } // namespace
 
 extern "C" int LLVMFuzzerInitialize(int *, char ***)
 {
-    link_own_declarations();
+    test::start_fuzzing();
+    send(send(Blind, "new-instance", "blind"), "set-stddev");
     g_kill_pipe_server(); // what looks packed is read as it is
-    xdr::spare_room = 1 << 20;
-    int nothing = open("/dev/null", O_RDWR);
-    dup2(nothing, STDIN_FILENO);
-    if (!getenv("SHOW_REPORTS")) {
-        dup2(nothing, STDOUT_FILENO);
-        stderr = fopen("/dev/null", "w");
-    }
+    xdr::spare_room = 1 << 14;
+    newest_own_list = G_List->first_instance;
     return 0;
 }
 
@@ -105,13 +188,18 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
 {
     static int memory = memfd_create("object file", 0);
     static const std::string path = "/proc/self/fd/" + std::to_string(memory);
-    std::string file = file_of({reinterpret_cast<const char *>(data), size});
-    if (ftruncate(memory, 0) != 0 || pwrite(memory, file.data(), file.size(), 0) < 0) return 0;
+    if (size > sizeof(Plan) && data[0] == 'P') {
+        const size_t count = std::min<size_t>((size - 1) / sizeof(Plan), 7);
+        write_plan(path, {reinterpret_cast<const Plan *>(data + 1), count});
+    } else {
+        std::string file = file_of({reinterpret_cast<const char *>(data), size});
+        if (ftruncate(memory, 0) != 0 || pwrite(memory, file.data(), file.size(), 0) < 0) return 0;
+    }
     INSTANCE *object = nullptr;
-    read_graph(path.c_str(), &object);
-    use_meshes();
-    use_curves();
-    read_graph(path.c_str(), &object);
-    delete_all();
+    if (test::read_object(path, &object) && object) send(object, "display");
+    use_objects();
+    if (test::read_object(path, &object)) test::write_object("/dev/null", object);
+    if (object) send(object, "delete");
+    delete_the_rest();
     return 0;
 }

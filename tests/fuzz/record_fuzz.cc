@@ -1,8 +1,8 @@
 // Reads any bytes as a file of binary records: looks for a record and reads values behind it, and
-// then lets every class that reads itself from such files try. Run it with -close_fd_mask=3.
+// then lets every class that reads itself from such files try.
 #include <cstdlib>
 
-#include "kernel/class.hh"
+#include "fuzz/start.hh"
 #include "zolpa/textdev.h"
 
 using namespace zl;
@@ -63,10 +63,9 @@ void read_objects(TEXTDEVICE *device, CLASS *isa)
 
 static TEXTDEVICE *device;
 
-// The kernel starts, and takes the timer signal, before the fuzzer does.
 extern "C" int LLVMFuzzerInitialize(int *, char ***)
 {
-    if (!freopen("/dev/null", "r", stdin)) abort();
+    test::start_fuzzing();
     device = send(InputFile, "new-instance", "/dev/null");
     fclose(device->file);
     device->file = nullptr;

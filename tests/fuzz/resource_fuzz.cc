@@ -1,10 +1,9 @@
 // Parses any bytes as a resource text, with a receiver that walks groups and assigns settings.
-// Run it with -close_fd_mask=3: the reports about the text are many.
 #include <cstdio>
 #include <cstdlib>
 #include <string>
 
-#include "kernel/class.hh"
+#include "fuzz/start.hh"
 #include "zolpa/rcdev.h"
 
 using namespace zl;
@@ -30,11 +29,9 @@ ZL_METHOD(Receiver, "resource", receiver_resource, 0);
 
 static INSTANCE *receiver;
 
-// The kernel starts, and takes the timer signal, before the fuzzer does.
 extern "C" int LLVMFuzzerInitialize(int *, char ***)
 {
-    if (!freopen("/dev/null", "r", stdin)) abort();
-    link_own_declarations();
+    test::start_fuzzing();
     receiver = send(Receiver, "new-instance", "");
     return 0;
 }

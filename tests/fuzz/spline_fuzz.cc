@@ -5,7 +5,7 @@
 #include <string>
 #include <unistd.h>
 
-#include "kernel/class.hh"
+#include "fuzz/start.hh"
 #include "zolpa/spline.h"
 
 using namespace zl;
@@ -15,7 +15,7 @@ static const std::string path = name + ".sp";
 
 extern "C" int LLVMFuzzerInitialize(int *, char ***)
 {
-    if (!freopen("/dev/null", "r", stdin) || !freopen("/dev/null", "w", stdout)) abort();
+    test::start_fuzzing();
     atexit([] { unlink(path.c_str()); });
     return 0;
 }

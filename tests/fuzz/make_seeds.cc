@@ -1,0 +1,187 @@
+// Writes the inputs that the fuzzers begin with, into a folder for each: make_seeds FOLDER
+#include <arpa/inet.h>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <vector>
+
+#include "kernel/rcdev.hh"
+#include "kernel/stored_classes.hh"
+#include "objects.hh"
+#include "triang/mesh.hh"
+#include "zolpa/formula.h"
+#include "zolpa/spline.h"
+#include "zolpa/textdev.h"
+#include "zolpa/time_series.h"
+#include "zolpa/value_lists.h"
+
+using namespace zl;
+using namespace zl::test;
+
+namespace
+{
+
+std::string folder;
+
+std::string next_path(const std::string &fuzzer)
+{
+    static int number;
+    std::filesystem::create_directories(folder + "/" + fuzzer);
+    return folder + "/" + fuzzer + "/seed" + std::to_string(++number);
+}
+
+void add_text(const std::string &fuzzer, const std::string &text)
+{
+    std::ofstream(next_path(fuzzer), std::ios::binary) << text;
+}
+
+// ---- objects of every class that can be stored
+
+INSTANCE *make(CLASS *isa)
+{
+    return send(isa, "new-instance", "a");
+}
+
+void *line()
+{
+    return make_line({{0, 0, 0}, {1, 2, 3}});
+}
+
+void *tetrahedra()
+{
+    return make_mesh<TRIANG3D>(Triang3d, "t",
+                               {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {1, 1, 1}},
+                               {{0, 1, 2, 3}, {1, 2, 3, 4}});
+}
+
+void *scene_of(CLASS *isa, void *object, void *next = nullptr)
+{
+    SCENE *scene = send(isa, "new-instance", "s");
+    send(scene, "set-object", object);
+    send(scene, "set-method", "display");
+    if (next) send(scene, "set-next", next);
+    if (next) scene->suprop = send(Suprop, "new-instance", "p");
+    return scene;
+}
+
+void *series_of(void *first, void *second)
+{
+    TIMESTEP *series = send(TimeStep, "put", first, nullptr, 0.0);
+    send(series, "put", second, first, 1.0);
+    return series;
+}
+
+void *ring_of(CLASS *isa)
+{
+    TIMESTEP *ring = send(TimeStep, "alloc", 3, 0.0, 2.0, "r");
+    send(ring, "create-objects", isa, "o");
+    return ring;
+}
+
+void *list_of(std::initializer_list<void *> entries)
+{
+    LIST_OF_INST *list = send(List_Of_Inst, "new-instance", "l");
+    send(list, "list-alloc", entries.size() + 1, nullptr, nullptr);
+    for (void *entry : entries) {
+        list->flags[list->number] = LIST_ENTRY_ACTIVE;
+        list->entries[list->number++] = static_cast<INSTANCE *>(entry);
+    }
+    return list;
+}
+
+void *node_of(void *object)
+{
+    NODE *node = send(Node, "new-instance", "n");
+    node->left = node;
+    node->right = static_cast<INSTANCE *>(object);
+    node->list = send(G_List, "new-instance", "g");
+    send(node->list, "set-type", "INSTANCE *");
+    g_list_add_tail(node->list, object);
+    node->text = g_strdup("text");
+    return node;
+}
+
+std::vector<void *> stored_objects()
+{
+    void *formula = send(make(T_Fun), "compile", "sin(x)*y + 2.5^x", "x y");
+    INSTANCE *curve = make(Spline1d), *point = make(Triang0d);
+    send(curve, "set-linear", 0.0, 1.0, 0.0, 1.0, 3, 4);
+    CLOUD *cloud = send(Parcloud, "new-instance", "c");
+    cloud->points = static_cast<VEC3 *>(g_mem_alloc(sizeof(VEC3)));
+    cloud->number = 1;
+    void *moving = scene_of(TimeScene, nullptr), *shared = scene_of(Scene, point);
+    send(moving, "set-dynamic", series_of(point, make(Triang0d)));
+    std::vector<void *> objects = {formula,
+                                   curve,
+                                   line(),
+                                   make_square(),
+                                   tetrahedra(),
+                                   make(Suprop),
+                                   node_of(cloud),
+                                   list_of({line(), point, point, list_of({point})}),
+                                   scene_of(Scene, shared, shared),
+                                   scene_of(Chain, line(), scene_of(Chain, point)),
+                                   series_of(make_square(), make_square()),
+                                   series_of(tetrahedra(), tetrahedra()),
+                                   series_of(list_of({line()}), list_of({line(), point})),
+                                   series_of(scene_of(Scene, point), scene_of(Chain, point)),
+                                   list_of({ring_of(Triang1d), moving}),
+                                   moving};
+    static char zeros[256];
+    for (const char *type : {"char", "long", "float", "REFINE2D", "REFINE3D", "char *"}) {
+        ARRAY *array = send(Array, "new-instance", type);
+        array->number = 1, array->maximum = 2, array->data = zeros;
+        objects.push_back(array);
+    }
+    return objects;
+}
+
+// The file, and its records with a line "--" between them.
+void add_object_file(void *object)
+{
+    const std::string path = next_path("object_file");
+    if (!write_object(path, object)) exit(1);
+    std::ifstream file(path, std::ios::binary);
+    std::string records;
+    for (uint32_t head; file.read(reinterpret_cast<char *>(&head), sizeof head);) {
+        std::string record(ntohl(head) & 0x7FFFFFFF, '\0');
+        file.read(record.data(), record.size());
+        records += (records.empty() ? "" : "\n--\n") + record;
+    }
+    add_text("object_file", records);
+}
+
+// The objects, and behind them a record of values, each after the letter of its kind.
+void add_records(std::initializer_list<void *> objects)
+{
+    TEXTDEVICE *device = send(OutputFile, "new-instance", next_path("record").c_str());
+    send(device, "set-stddev");
+    for (void *object : objects) send(object, "write");
+    int position;
+    g_make_header(device, "Scene", device, &position);
+    device->write_string("i1234s12l1234f1234d12345678ttext");
+    g_make_bottom(device, position);
+    send(device, "delete");
+}
+
+} // namespace
+
+int main(int count, char **arguments)
+{
+    if (count != 2) return 2;
+    folder = arguments[1];
+    link_own_declarations();
+    for (void *object : stored_objects()) add_object_file(object);
+    for (const char *plan :
+         {"P10771207732177377777", "P30123000230017740777", "P203312144030457407775077730777"})
+        add_text("object_file", plan);
+    add_records({line(), make(Suprop)});
+    add_records({series_of(line(), line())});
+    add_records({series_of(make(Suprop), line())});
+    add_text("formula", "x y\nsin(x)*y + x^3 - 1/(2.5 + --pi)**-y");
+    add_text("formula", "\n1*2^2^.5/99999999999 - abs(E)");
+    add_text("resource", default_resources);
+    add_text("resource", "# top\ni = 1; d = 2.5, 3e4; s = \"a\\x41\\101\\n\" \"b\", \"c\"; add;\n"
+                         "a = { INCLUDE = \"/c\"; b = { cut; g = { stop; } } }\n"
+                         "c = { b = { i; INCLUDE = \"/a\"; } }");
+}
