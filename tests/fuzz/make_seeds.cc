@@ -119,6 +119,7 @@ std::vector<void *> stored_objects()
                                    make(Suprop),
                                    node_of(cloud),
                                    list_of({line(), point, point, list_of({point})}),
+                                   list_of({formula, curve, make(Suprop), cloud}),
                                    scene_of(Scene, shared, shared),
                                    scene_of(Chain, line(), scene_of(Chain, point)),
                                    series_of(make_square(), make_square()),
@@ -180,6 +181,7 @@ int main(int count, char **arguments)
     add_records({series_of(make(Suprop), line())});
     add_text("formula", "x y\nsin(x)*y + x^3 - 1/(2.5 + --pi)**-y");
     add_text("formula", "\n1*2^2^.5/99999999999 - abs(E)");
+    add_text("formula", "x\n" + std::string(1990, '(') + "x" + std::string(1990, ')'));
     add_text("resource", default_resources);
     add_text("resource", "# top\ni = 1; d = 2.5, 3e4; s = \"a\\x41\\101\\n\" \"b\", \"c\"; add;\n"
                          "a = { INCLUDE = \"/c\"; b = { cut; g = { stop; } } }\n"

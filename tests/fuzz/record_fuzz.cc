@@ -13,6 +13,7 @@ namespace
 void read_values(TEXTDEVICE *device)
 {
     char text[TEXTDEVICE_STRING_SIZE], kind;
+    device->read_string(text); // the name of the object
     while (device->read_char(&kind)) {
         short s;
         int i;
