@@ -335,6 +335,8 @@ int read_instance(XDR *xdrs, INSTANCE *&holder, bool held)
     if (!isa || !is_stored(isa, "read_instance")) return read_pending(xdrs, holder, number, held);
     if (g_is_subclass_of(isa, Array)) {
         if (holder) report("instance for array not expected", "read_unknown");
+        // Its data have the size of its own elements.
+        if (holder && strcmp(holder->name, instance_name) != 0) release(holder);
         if (!find_type(instance_name)) return read_unknown_array(xdrs, holder, isa, number, held);
     }
     if (!provide(holder, isa, instance_name, "read_instance: can't create new instance")) return 0;

@@ -382,6 +382,16 @@ TEST_F(ObjectFile, ProgramsAddElementTypes)
     g_mem_free(copy->data, MEM_UNKNOWN_SIZE);
     send(copy, "delete");
 
+    // An array with as many smaller elements has no room for them.
+    char letters[sizeof ends] = "ab";
+    copy = send(Array, "new-instance", "char");
+    copy->number = copy->maximum = 2;
+    copy->data = letters;
+    ASSERT_TRUE(read(&copy));
+    EXPECT_STREQ(letters, "ab");
+    g_mem_free(copy->data, MEM_UNKNOWN_SIZE);
+    send(copy, "delete");
+
     // A program that does not know the type gets an empty array, which is the holder's to keep.
     make_unknown("Edge");
     copy = nullptr;
