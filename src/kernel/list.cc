@@ -6,6 +6,7 @@
 
 #include "kernel/class.hh"
 #include "kernel/class_tree.hh"
+#include "kernel/entered.hh"
 #include "kernel/text.hh"
 
 using namespace zl;
@@ -483,6 +484,8 @@ extern "C" void *g_list_hardcopy()
 {
     Self<G_LIST> self(on_instance);
     if (!self) return self.refuse();
+    Entered entered(self, "a list");
+    if (!entered) return self.done(nullptr);
     G_LIST *copy = send(self->isa, "new-instance", copy_name("H:", self->name).c_str());
     if (!copy) return self.fail("g_list_hardcopy: error copying instance");
     auto copy_entry = [copyable = holds_objects(self)](void *entry) -> void * {

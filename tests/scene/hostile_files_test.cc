@@ -10,6 +10,7 @@
 #include "objects.hh"
 #include "printed.hh"
 #include "triang/mesh.hh"
+#include "zolpa/list.h"
 #include "zolpa/textdev.h"
 #include "zolpa/time_series.h"
 #include "zolpa/value_lists.h"
@@ -71,6 +72,11 @@ TEST_F(HostileFiles, ListsThatContainThemselvesEndTheirWalks)
         [=] { send(list_of(nullptr), "interpol", read, read, 0.5); },
         [=] { send(empty, "interpol", list_of(empty), nullptr, 0.); }};
     for (const auto &walk : walks) EXPECT_EQ(reported(walk), "a list is part of itself");
+
+    G_LIST *linked = send(G_List, "new-instance", "linked");
+    send(linked, "set-type", "INSTANCE *");
+    g_list_add_tail(linked, linked);
+    EXPECT_FALSE(send(written_and_read(linked), "hardcopy"));
 }
 
 TEST_F(HostileFiles, ASceneIsNoSourceOfItself)
