@@ -446,8 +446,10 @@ TEST_F(Scenes, FromFilesSendTheirObjectsNothingButDisplayMethods)
         first->method = g_strcat(g_convert_method(""), method);
         EXPECT_TRUE(write_object(path, first));
         SCENE *read = nullptr;
-        const std::string report = reported([&] { read_object(path, &read); });
-        EXPECT_EQ(read != nullptr, is_read) << method;
+        const std::string report =
+            reported([&] { EXPECT_EQ(read_object(path, &read), is_read) << method; });
+        EXPECT_EQ(read->method != nullptr, is_read)
+            << method; // what was made stays with its holder
         EXPECT_EQ(report.empty(), is_read) << report;
         if (read) send(read, "delete");
     }
