@@ -130,22 +130,30 @@ private:
     std::vector<uint32_t> places;
 };
 
-// The system hands out small pages more slowly than they are filled here. It is asked for huge
-// ones.
-struct Free {
-    void operator()(void *block) const { free(block); }
-};
-template <class Side> std::unique_ptr<Side[], Free> make_room(size_t count)
+// Room for the sides. The system hands out small pages more slowly than they are filled here, so
+// that a large room lies in huge ones, from its first byte to its last.
+class Room
 {
-    constexpr uintptr_t huge_page = 2 << 20;
-    std::unique_ptr<Side[], Free> room(static_cast<Side *>(calloc(count, sizeof(Side))));
-    if (!room && count) throw std::bad_alloc();
-    const uintptr_t start = reinterpret_cast<uintptr_t>(room.get());
-    const uintptr_t first = (start + huge_page - 1) / huge_page * huge_page;
-    const uintptr_t last = (start + count * sizeof(Side)) / huge_page * huge_page;
-    if (first < last) madvise(reinterpret_cast<void *>(first), last - first, MADV_HUGEPAGE);
-    return room;
-}
+public:
+    explicit Room(size_t size)
+    {
+        constexpr size_t huge_page = 2 << 20;
+        const bool is_large = size >= huge_page;
+        if (is_large) size += -size % huge_page;
+        size_t with_margin = size + (is_large ? huge_page : 1);
+        start = block = calloc(with_margin, 1); // the only allocator that touches no page
+        if (!block) throw std::bad_alloc();
+        if (is_large) madvise(std::align(huge_page, size, start, with_margin), size, MADV_HUGEPAGE);
+    }
+    ~Room() { free(block); }
+    Room(const Room &) = delete;
+    Room &operator=(const Room &) = delete;
+
+    void *start;
+
+private:
+    void *block;
+};
 
 template <class Mesh> void find_neighbours(Mesh *mesh, Prefer prefer)
 {
@@ -161,13 +169,14 @@ template <class Mesh> void find_neighbours(Mesh *mesh, Prefer prefer)
     for_each_side(mesh, [&](const Side &side) { ends[group_of(side) + 1]++; });
     for (size_t i = 1; i < ends.size(); i++) ends[i] += ends[i - 1];
     // Each group begins where the one before it ends; dealing moves the beginnings to the ends.
-    auto dealt = make_room<Side>(sides);
+    const Room room(sides * sizeof(Side));
+    auto *dealt = static_cast<Side *>(room.start);
     for_each_side(mesh, [&](const Side &side) { dealt[ends[group_of(side)]++] = side; });
 
     Matcher<corners - 1> matcher;
     size_t begin = 0;
     for (size_t i = 0; i + 1 < ends.size(); begin = ends[i++]) {
-        Side *first = dealt.get() + begin, *last = dealt.get() + ends[i];
+        Side *first = dealt + begin, *last = dealt + ends[i];
         if (prefer == Prefer::lowest)
             matcher.link(first, last, mesh->neighbour);
         else
