@@ -2,9 +2,9 @@
 #ifndef ZOLPA_KERNEL_H
 #define ZOLPA_KERNEL_H
 
+#include "zolpa/addon.h"
 #include "zolpa/blocks.h"
 #include "zolpa/device.h"
-#include "zolpa/addon.h"
 #include "zolpa/error.h"
 #include "zolpa/inode.h"
 #include "zolpa/list.h"

@@ -76,12 +76,13 @@ ZL_DECLARE_CLASS(Triang2d)
 ZL_DECLARE_CLASS(Triang3d)
 
 /* The corner, from 0, by which the neighbour across the side opposite corner k of element e sees
- * that side. At the boundary the negative neighbour entry, INT_MIN for a side that does not exist. */
+ * that side. At the boundary the negative neighbour entry, INT_MIN for a side that does not exist.
+ */
 int tr2d_opposite_vertex(const TRIANG2D *mesh, int e, int k);
 int tr3d_opposite_vertex(const TRIANG3D *mesh, int e, int k);
 
-/* The area of a triangle. The volume of a tetrahedron, which is positive when the last three corners
- * run clockwise as seen from the first. 0 for an element that does not exist. */
+/* The area of a triangle. The volume of a tetrahedron, which is positive when the last three
+ * corners run clockwise as seen from the first. 0 for an element that does not exist. */
 double tr2d_volume(const TRIANG2D *mesh, int e);
 double tr3d_volume(const TRIANG3D *mesh, int e);
 

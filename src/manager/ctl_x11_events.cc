@@ -311,7 +311,7 @@ bool translate(CTL_INFO_X11 &info, XEvent &input, CTL_EVENT *event)
         }
         return refresh_graphic_window(event);
     case ClientMessage: // windows ask for nothing but to be told when the user closes them
-        if (!is_own) { // the graphic window does what it does without a control window
+        if (!is_own) {  // the graphic window does what it does without a control window
             XPutBackEvent(input.xany.display, &input);
             zl::answer_closing(input.xany.display, input.xany.window);
         }
