@@ -1,5 +1,5 @@
 // Walks through objects that clients and damaged files can make a part of themselves. A walk does
-// not enter an object again while it is under way there, so that it ends:
+// not enter an object again while it is under way there, nor any when the stack runs low:
 //
 //     Entered entered(list, "a list");
 //     if (!entered) return;
@@ -10,6 +10,7 @@
 #include <tuple>
 
 #include "kernel/class.hh"
+#include "kernel/stack.hh"
 #include "kernel/text.hh"
 
 namespace zl
@@ -23,23 +24,28 @@ public:
     Entered(const void *object, const char *kind, const char *message = nullptr,
             const char *function = __builtin_FUNCTION())
     {
-        std::tie(step, is_first) = under_way.emplace(object, function, message ? message : "");
-        if (!is_first) error(format("%s is part of itself", kind).c_str());
+        if (under_way.size() > harmless_depth && stack_is_low()) {
+            error(format("%s is nested too deeply", kind).c_str());
+            return;
+        }
+        std::tie(step, is_entered) = under_way.emplace(object, function, message ? message : "");
+        if (!is_entered) error(format("%s is part of itself", kind).c_str());
     }
     ~Entered()
     {
-        if (is_first) under_way.erase(step);
+        if (is_entered) under_way.erase(step);
     }
     Entered(const Entered &) = delete;
     Entered &operator=(const Entered &) = delete;
 
-    explicit operator bool() const { return is_first; }
+    explicit operator bool() const { return is_entered; }
 
 private:
+    static constexpr size_t harmless_depth = 100; // clients may have used up much of the stack
     using Step = std::tuple<const void *, const char *, std::string>;
     static inline std::set<Step> under_way;
     std::set<Step>::iterator step;
-    bool is_first;
+    bool is_entered = false;
 };
 
 } // namespace zl

@@ -10,6 +10,7 @@
 #include "kernel/class.hh"
 #include "kernel/entered.hh"
 #include "kernel/held.hh"
+#include "kernel/refer.hh"
 #include "kernel/text.hh"
 #include "kernel/value_lists.hh"
 #include "zolpa/xdr.h"
@@ -25,8 +26,7 @@ namespace
 void truncate(LIST_OF_INST *list, int number)
 {
     while (list->number > number)
-        if (INSTANCE *entry = std::exchange(list->entries[--list->number], nullptr))
-            send(entry, "delete");
+        give_back_part(std::exchange(list->entries[--list->number], nullptr));
 }
 
 bool make_room(LIST_OF_INST *list, int maximum)

@@ -3,11 +3,7 @@
 #include <cstdarg>
 #include <cstdio>
 #include <cstring>
-#include <pthread.h>
-#include <sys/mman.h>
 #include <sys/stat.h>
-#include <ucontext.h>
-#include <utility>
 
 #include "kernel/class.hh"
 #include "kernel/object_file.hh"
@@ -56,45 +52,6 @@ bool is_record_stream(const XDR *xdrs)
     return xdrs->x_ops == record_operations ||
            report("objects and arrays need a record stream", "g_xdr_start");
 }
-
-// ---- the stack
-
-// The one that is in use.
-struct Stack {
-    char *lowest;
-    size_t size;
-
-    // Whether no more than a part of it is left.
-    bool is_down_to(double part) const
-    {
-        return static_cast<char *>(__builtin_frame_address(0)) < lowest + size_t(part * size);
-    }
-} stack;
-
-Stack measure_stack()
-{
-    pthread_attr_t attributes;
-    void *lowest = nullptr;
-    size_t size = 0;
-    if (pthread_getattr_np(pthread_self(), &attributes) != 0) return {};
-    pthread_attr_getstack(&attributes, &lowest, &size);
-    pthread_attr_destroy(&attributes);
-    return {static_cast<char *>(lowest), size};
-}
-
-// A call that is made on another stack.
-struct Excursion {
-    const std::function<bool()> &function;
-    bool result = false;
-    ucontext_t here = {}, there = {};
-
-    static inline Excursion *next;
-    static void run()
-    {
-        Excursion *self = next;
-        self->result = self->function();
-    }
-};
 
 // ---- the header
 
@@ -164,33 +121,6 @@ bool zl::xdr::next_record(XDR *xdrs)
     return is_record_stream(xdrs) && xdrrec_skiprecord(xdrs);
 }
 
-bool zl::xdr::stack_is_low()
-{
-    return stack.is_down_to(0.25);
-}
-
-bool zl::xdr::with_enough_stack(const std::function<bool()> &function)
-{
-    if (!stack.is_down_to(0.5)) return function();
-    // The system provides the memory only where it is used. Below it nothing may be written.
-    void *lowest = mmap(nullptr, stack.size, PROT_READ | PROT_WRITE,
-                        MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE | MAP_STACK, -1, 0);
-    if (lowest == MAP_FAILED) return function();
-    mprotect(lowest, 1, PROT_NONE);
-    const Stack before = std::exchange(stack, {static_cast<char *>(lowest), stack.size});
-    Excursion excursion{function};
-    getcontext(&excursion.there);
-    excursion.there.uc_stack.ss_sp = lowest;
-    excursion.there.uc_stack.ss_size = stack.size;
-    excursion.there.uc_link = &excursion.here;
-    makecontext(&excursion.there, Excursion::run, 0);
-    Excursion::next = &excursion;
-    swapcontext(&excursion.here, &excursion.there);
-    stack = before;
-    munmap(lowest, stack.size);
-    return excursion.result;
-}
-
 XDR *g_xdr_open_file(const char *path, int mode)
 {
     int direction = mode & ~omPacked;
@@ -244,8 +174,6 @@ int g_xdr_start(XDR *xdrs)
     file_version = file_revision = -1;
     if (!code_file_id(xdrs) || !code_file_version(xdrs)) return 0;
     references.clear();
-    static thread_local const Stack own = measure_stack(); // which takes longer than a small file
-    stack = own;
     return 1;
 }
 

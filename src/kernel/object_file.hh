@@ -2,7 +2,6 @@
 // open file has named so far, and the element types.
 #pragma once
 
-#include <functional>
 #include <string>
 #include <unordered_map>
 
@@ -78,13 +77,6 @@ inline void forget_object(const INSTANCE *object)
 {
     if (references.record) references.forget(object);
 }
-
-// Whether only the reserve of the stack is left. Objects nest as deep as the stack allows.
-bool stack_is_low();
-
-// Calls the function, on another stack when much of this one is in use. For objects that can be
-// many within each other, and are freed without nesting.
-bool with_enough_stack(const std::function<bool()> &function);
 
 // Writes the object, or its number when the file has it already, as an instance of the class.
 int write_object(XDR *xdrs, INSTANCE *object, CLASS *isa);

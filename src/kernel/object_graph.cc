@@ -6,6 +6,7 @@
 
 #include "kernel/class.hh"
 #include "kernel/object_file.hh"
+#include "kernel/stack.hh"
 #include "kernel/text.hh"
 
 using namespace zl;

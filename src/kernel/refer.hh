@@ -18,4 +18,9 @@ template <class Record> void refer(Record *&place, std::type_identity_t<Record> 
     if (previous) send(previous, "delete");
 }
 
+// Sends "delete" to a part, or NULL, which may be the first of any number of objects that hold one
+// another. Those far down the chain are deleted after their holders, before the outermost call
+// ends.
+void give_back_part(void *part);
+
 } // namespace zl

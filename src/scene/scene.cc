@@ -2,6 +2,7 @@
 #include "scene/scene.hh"
 
 #include <cstring>
+#include <utility>
 
 #include "kernel/class.hh"
 #include "kernel/method_table.hh"
@@ -39,8 +40,8 @@ extern "C" void *scene_free()
 {
     Self<SCENE> self(on_instance);
     if (!self) return self.refuse();
-    refer(self->next_scene, nullptr);
-    refer(self->object, nullptr);
+    give_back_part(std::exchange(self->next_scene, nullptr));
+    give_back_part(std::exchange(self->object, nullptr));
     refer(self->suprop, nullptr);
     g_strfree(self->method);
     self->method = nullptr;
@@ -194,14 +195,28 @@ bool has_other_use(const CLASS *isa, const char *name)
     return false;
 }
 
+// A scene keeps its method with a code, which holds only in this process.
+bool code_own_method(XDR *xdrs, SCENE *scene)
+{
+    const char *name = g_strip_method(scene->method);
+    char *plain = name ? g_strdup(name) : nullptr;
+    const bool coded = code_display_method(xdrs, plain, "scene_xdr");
+    if (xdrs->x_op == XDR_DECODE) store_method(scene->method, plain);
+    g_strfree(plain);
+    return coded;
+}
+
 } // namespace
 
-bool zl::check_display_method(const char *method)
+bool zl::code_display_method(XDR *xdrs, char *&method, const char *function)
 {
+    if (!g_xdr_string(xdrs, &method)) return false;
     if (!method) return true;
     const char *name = skip_prefixes(method);
     if (!has_code(method) && (g_is_display_method(name) || !has_other_use(Root, name))) return true;
-    return error(format("scene_xdr: \"%s\" is no display method", name).c_str());
+    error(format("%s: \"%s\" is no display method", function, name).c_str());
+    if (xdrs->x_op == XDR_DECODE) method = g_strfree(method);
+    return false;
 }
 
 extern "C" void *scene_xdr(XDR *xdrs)
@@ -212,12 +227,8 @@ extern "C" void *scene_xdr(XDR *xdrs)
     bool coded = g_xdr_version(xdrs, &version) &&
                  g_xdr_instance_of(xdrs, &self->next_scene, Scene) &&
                  g_xdr_instance(xdrs, &self->object) && g_xdr_matrix44(xdrs, self->matrix) &&
-                 xdr_int(xdrs, &self->matrix_flag) && g_xdr_method(xdrs, &self->method) &&
+                 xdr_int(xdrs, &self->matrix_flag) && code_own_method(xdrs, self) &&
                  g_xdr_instance_of(xdrs, &self->suprop, Suprop);
-    if (coded && xdrs->x_op == XDR_DECODE && !check_display_method(g_strip_method(self->method))) {
-        store_method(self->method, nullptr);
-        coded = false;
-    }
     return coded ? self.done() : self.done(nullptr);
 }
 ZL_METHOD(Scene, "xdr", scene_xdr, changes);

@@ -4,6 +4,7 @@
 #include "kernel/entered.hh"
 #include "kernel/refer.hh"
 #include "zolpa/scene.h"
+#include "zolpa/xdr.h"
 
 namespace zl
 {
@@ -49,10 +50,11 @@ private:
 // Whether the method says that the object is not drawn.
 bool hides_object(const char *method);
 
-// A file chooses what an object is sent for every picture. Clients name their display methods as
-// they like, so that only those are refused which are known to be none, and names with a code,
-// which could stand for any method.
-bool check_display_method(const char *method);
+// Writes or reads the plain name of a display method. A file chooses what an object is sent for
+// every picture. Clients name their display methods as they like, so that only those are refused
+// which are known to be none, and names with a code, which could stand for any method. Writing such
+// a name fails, too, since the file could not be read.
+bool code_display_method(XDR *xdrs, char *&method, const char *function = __builtin_FUNCTION());
 
 // Whether the scene multiplies a matrix of the device by its own.
 inline bool has_matrix(const SCENE *scene)

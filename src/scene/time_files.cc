@@ -7,6 +7,7 @@
 
 #include "kernel/held.hh"
 #include "kernel/object_file.hh"
+#include "kernel/stack.hh"
 #include "scene/time_step.hh"
 #include "zolpa/textdev.h"
 #include "zolpa/xdr.h"
@@ -71,7 +72,7 @@ private:
 // In the file each step lies within its neighbour.
 bool code_neighbours(XDR *xdrs, TIMESTEP *step)
 {
-    return xdr::with_enough_stack([=] {
+    return with_enough_stack([=] {
         return g_xdr_instance_of(xdrs, &step->pre_step, TimeStep) &&
                g_xdr_instance_of(xdrs, &step->post_step, TimeStep);
     });

@@ -96,7 +96,7 @@ extern "C" void *timescene_free()
     self->dynamic_method = nullptr;
     INSTANCE *source = std::exchange(self->dynamic, nullptr);
     send(self, "^free");
-    if (source) send(source, "delete");
+    give_back_part(source);
     return self.done(nullptr);
 }
 ZL_METHOD(TimeScene, "free", timescene_free, METHOD_UPDATES);
@@ -359,11 +359,8 @@ extern "C" void *timescene_xdr(XDR *xdrs)
     const bool coded = g_xdr_version(xdrs, &version) && g_xdr_superclass(xdrs, self) &&
                        xdr_double(xdrs, &self->time) && xdr_double(xdrs, &self->object_time) &&
                        g_xdr_instance(xdrs, &self->dynamic) &&
-                       g_xdr_string(xdrs, &self->dynamic_method) && xdr_int(xdrs, &self->sync);
-    if (xdrs->x_op == XDR_DECODE && !check_display_method(self->dynamic_method)) {
-        self->dynamic_method = g_strfree(self->dynamic_method);
-        return self.done(nullptr);
-    }
+                       code_display_method(xdrs, self->dynamic_method) &&
+                       xdr_int(xdrs, &self->sync);
     return coded ? self.done() : self.done(nullptr);
 }
 ZL_METHOD(TimeScene, "xdr", timescene_xdr, changes);

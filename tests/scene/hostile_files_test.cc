@@ -4,6 +4,7 @@
 #include <functional>
 #include <gtest/gtest.h>
 #include <unistd.h>
+#include <utility>
 
 #include "kernel/class.hh"
 #include "math/box.hh"
@@ -51,7 +52,7 @@ TEST_F(HostileFiles, TheSourceOfASceneIsSentNothingButDisplayMethods)
     for (const auto &[method, is_read] : methods) {
         TIMESCENE *scene = send(TimeScene, "new-instance", "scene"), *read = nullptr;
         scene->dynamic_method = g_strdup(method);
-        EXPECT_TRUE(write_object(path, scene));
+        EXPECT_EQ(write_object(path, scene), is_read); // the file has the name all the same
         EXPECT_EQ(read_object(path, &read), is_read);
         EXPECT_STREQ(read->dynamic_method, is_read ? method : nullptr);
         for (TIMESCENE *each : {scene, read}) send(each, "delete");
@@ -77,6 +78,41 @@ TEST_F(HostileFiles, ListsThatContainThemselvesEndTheirWalks)
     send(linked, "set-type", "INSTANCE *");
     g_list_add_tail(linked, linked);
     EXPECT_FALSE(send(written_and_read(linked), "hardcopy"));
+}
+
+// Each object refers to the one before it, so that nothing is nested in the file.
+TEST_F(HostileFiles, ChainsLongerThanTheStackAreRefusedByWalksAndDeleted)
+{
+    constexpr int length = 100000;
+    const std::pair<CLASS *, const char *> links[] = {{Scene, "set-next"},
+                                                      {Scene, "set-object"},
+                                                      {TimeScene, "set-dynamic"},
+                                                      {List_Of_Inst, nullptr}};
+    for (const auto &[isa, setter] : links) {
+        const int before = count(isa);
+        LIST_OF_INST *all = send(List_Of_Inst, "new-instance", "all");
+        send(all, "list-alloc", length, isa, "link");
+        for (INSTANCE **link = all->entries + 1; link < all->entries + length; link++) {
+            if (setter) {
+                send(*link, setter, link[-1]);
+                continue;
+            }
+            link[-1]->refcount++;
+            send(std::exchange(*link, reinterpret_cast<INSTANCE *>(list_of(link[-1]))), "delete");
+        }
+        LIST_OF_INST *read = written_and_read(all);
+        INSTANCE *head = std::exchange(read->entries[length - 1], nullptr);
+        for (LIST_OF_INST *each : {all, read}) send(each, "delete");
+
+        const std::string report = reported([&] {
+            double first = 0, last = 0;
+            send(head, "get-times", &first, &last);
+            Box().widen(head);
+        });
+        EXPECT_TRUE(report.ends_with("is nested too deeply")) << isa->name << ": " << report;
+        send(head, "delete");
+        EXPECT_EQ(count(isa), before);
+    }
 }
 
 TEST_F(HostileFiles, ASceneIsNoSourceOfItself)

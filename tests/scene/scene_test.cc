@@ -444,7 +444,7 @@ TEST_F(Scenes, FromFilesSendTheirObjectsNothingButDisplayMethods)
     for (const auto &[method, is_read] : methods) {
         g_strfree(first->method);
         first->method = g_strcat(g_convert_method(""), method);
-        EXPECT_TRUE(write_object(path, first));
+        EXPECT_EQ(write_object(path, first), is_read); // the file has the name all the same
         SCENE *read = nullptr;
         const std::string report =
             reported([&] { EXPECT_EQ(read_object(path, &read), is_read) << method; });
