@@ -43,21 +43,36 @@ int code_mode(XDR *xdrs, int *mode)
     return 1;
 }
 
+constexpr const char *light_type = "LIGHTSOURCE_DEV";
+
+int write_lights(XDR *xdrs, LIGHTSOURCE_DEV *lights, int count)
+{
+    const int written = g_xdr_array(xdrs, &lights, count, count, light_type);
+    g_xdr_forget_array(lights);
+    return written;
+}
+
+// The file decides whether there is an array, and whether somebody else has it, too.
+int read_lights(XDR *xdrs, LIGHTSOURCE_DEV *lights, int count)
+{
+    LIGHTSOURCE_DEV *array = nullptr;
+    if (!g_xdr_array(xdrs, &array, count, count, light_type)) return 0;
+    if (!array) return count == 0 || error("g_xdr_graphicdevice: the lightsources are missing");
+    std::copy_n(array, count, lights);
+    if (g_xdr_is_shared_array(array)) return 1;
+    g_xdr_forget_array(array);
+    g_mem_free(array, count * sizeof *array);
+    return 1;
+}
+
 int code_lights(XDR *xdrs, DeviceState &state)
 {
-    static const int type_added = g_xdr_add_type("LIGHTSOURCE_DEV", sizeof(LIGHTSOURCE_DEV),
-                                                 (XDR_FILTER)g_xdr_lightsource_dev);
+    static const int type_added =
+        g_xdr_add_type(light_type, sizeof(LIGHTSOURCE_DEV), (XDR_FILTER)g_xdr_lightsource_dev);
     if (!type_added || !xdr_int(xdrs, &state.light_count)) return 0;
     if (state.light_count < 0 || state.light_count > MAX_NUMBER_OF_LIGHTS)
         return error(too_many_lights);
-    static auto *lights = static_cast<LIGHTSOURCE_DEV *>(g_mem_alloc(sizeof state.lights));
-    if (!lights) return 0;
-    void *holder = lights;
-    std::copy_n(state.lights, state.light_count, lights);
-    int coded = g_xdr_array(xdrs, &holder, state.light_count, state.light_count, "LIGHTSOURCE_DEV");
-    g_xdr_forget_array(lights);
-    if (coded && holder == lights) std::copy_n(lights, state.light_count, state.lights);
-    return coded;
+    return (xdr::writes(xdrs) ? write_lights : read_lights)(xdrs, state.lights, state.light_count);
 }
 
 int code_state(XDR *xdrs, Attributes &attributes, DeviceState &state)

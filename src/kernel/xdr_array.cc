@@ -214,7 +214,10 @@ void g_xdr_forget_array(const void *array)
 {
     Reference *reference = array ? references.find(array) : nullptr;
     if (!reference || reference->isa != Array) return;
-    if (reference->object) reinterpret_cast<ARRAY *>(reference->object)->data = nullptr;
+    if (auto *carrier = reinterpret_cast<ARRAY *>(reference->object)) {
+        carrier->data = nullptr;
+        carrier->number = carrier->maximum = 0; // the file may have given it to a holder
+    }
     references.remove_address(array);
 }
 

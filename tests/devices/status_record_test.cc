@@ -107,3 +107,17 @@ TEST_F(StatusRecord, TheFirstVersionIsRead)
     EXPECT_EQ(device->global_grid_patch, G_GRID);
     g_xdr_close_file(file);
 }
+
+TEST_F(StatusRecord, LightsThatAreAnnouncedAndMissingAreRefusedAndHarmNoLaterRecord)
+{
+    RecordingDevice device;
+    XDR *file = g_xdr_open_file(path.c_str(), omWrite);
+    write_version_1(file, 1, 2);
+    g_xdr_close_file(file);
+    for (int i = 0; i < 2; i++) {
+        file = g_xdr_open_file(path.c_str(), omRead);
+        EXPECT_EQ(g_xdr_graphicdevice(file, device), 0);
+        g_xdr_close_file(file);
+    }
+    write_states(device, 1);
+}

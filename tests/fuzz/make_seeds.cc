@@ -5,6 +5,7 @@
 #include <fstream>
 #include <vector>
 
+#include "devices/recording_device.hh"
 #include "kernel/rcdev.hh"
 #include "kernel/stored_classes.hh"
 #include "objects.hh"
@@ -129,7 +130,9 @@ std::vector<void *> stored_objects()
                                    list_of({ring_of(Triang1d), moving}),
                                    moving};
     static char zeros[256];
-    for (const char *type : {"char", "long", "float", "REFINE2D", "REFINE3D", "char *"}) {
+    for (const char *type : {"char", "unsigned char", "short", "unsigned short", "unsigned int",
+                             "long", "unsigned long", "float", "INT2", "VEC2", "VEC4", "FVEC3",
+                             "MATRIX44", "REFINE2D", "REFINE3D", "char *"}) {
         ARRAY *array = send(Array, "new-instance", type);
         array->number = 1, array->maximum = 2, array->data = zeros;
         objects.push_back(array);
@@ -137,11 +140,15 @@ std::vector<void *> stored_objects()
     return objects;
 }
 
-// The file, and its records with a line "--" between them.
-void add_object_file(void *object)
+// The file, and its records with a line "--" between them. The state of a device follows twice.
+void add_object_file(void *object, GRAPHICDEVICE *device = nullptr)
 {
     const std::string path = next_path("object_file");
-    if (!write_object(path, object)) exit(1);
+    XDR *stream = g_xdr_open_file(path.c_str(), omWrite);
+    if (!stream || !g_xdr_instance(stream, &object)) exit(1);
+    for (int i = 0; device && i < 2; i++)
+        if (!g_xdr_graphicdevice(stream, device)) exit(1);
+    if (!g_xdr_close_file(stream)) exit(1);
     std::ifstream file(path, std::ios::binary);
     std::string records;
     for (uint32_t head; file.read(reinterpret_cast<char *>(&head), sizeof head);) {
@@ -173,6 +180,8 @@ int main(int count, char **arguments)
     folder = arguments[1];
     link_own_declarations();
     for (void *object : stored_objects()) add_object_file(object);
+    add_object_file(nullptr, RecordingDevice());
+    add_object_file(list_of({line()}), RecordingDevice());
     for (const char *plan :
          {"P10771207732177377777", "P30123000230017740777", "P203312144030457407775077730777"})
         add_text("object_file", plan);

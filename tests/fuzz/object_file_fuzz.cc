@@ -1,6 +1,7 @@
 // Object files with any content: read into a new object, used, read once more into what came out,
-// written and deleted. The input is a file, or, so that the fuzzer gets further, its records with a
-// line "--" between them, or a plan of objects that refer to each other in any way.
+// written and deleted; and read as the state of a graphic device. The input is a file, or, so that
+// the fuzzer gets further, its records with a line "--" between them, or a plan of objects that
+// refer to each other in any way.
 #include <algorithm>
 #include <arpa/inet.h>
 #include <cstdio>
@@ -172,6 +173,21 @@ std::string file_of(const std::string &input)
     return file;
 }
 
+// Status files have such states behind their objects.
+void read_device_states(const std::string &path)
+{
+    XDR *file = g_xdr_open_file(path.c_str(), omRead);
+    if (!file) return;
+    GRAPHICDEVICE *device = send(Blind, "new-instance", "other");
+    INSTANCE *object = nullptr;
+    if (g_xdr_instance(file, &object))
+        while (g_xdr_graphicdevice(file, device)) {
+        }
+    g_xdr_close_file(file);
+    if (object) send(object, "delete");
+    send(device, "delete");
+}
+
 } // namespace
 
 extern "C" int LLVMFuzzerInitialize(int *, char ***)
@@ -200,6 +216,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
     use_objects();
     if (test::read_object(path, &object)) test::write_object("/dev/null", object);
     if (object) send(object, "delete");
+    read_device_states(path);
     delete_the_rest();
     return 0;
 }
