@@ -17,18 +17,6 @@ bool is_mode(int mode)
     return mode == G_GRID || mode == G_PATCH || mode == G_TEXTURE;
 }
 
-// From `attribute` to `text`, every operation is followed by its direct twin.
-void draw_directly(GRAPHICDEVICE *dev)
-{
-    auto *operation = reinterpret_cast<ZL_CODE *>(&dev->attribute);
-    auto *end = reinterpret_cast<ZL_CODE *>(&dev->noop);
-    auto noop = reinterpret_cast<ZL_CODE>(dev->noop);
-    for (; operation < end; operation += 2) {
-        if (operation[1] == noop) operation[1] = operation[0];
-        operation[0] = operation[1];
-    }
-}
-
 void draw_through_recorders(GRAPHICDEVICE *dev)
 {
     dev->attribute = g_attribute;
@@ -46,6 +34,23 @@ void draw_through_recorders(GRAPHICDEVICE *dev)
     dev->patch_vertex = g_patch_vertex;
     dev->end_patch = dev->end_patch3 = dev->end_patch4 = g_end_patch;
     dev->text = g_text;
+}
+
+// From `attribute` to `text`, every operation is followed by its direct twin. A recorder never
+// becomes a twin: it would call itself.
+void draw_directly(GRAPHICDEVICE *dev)
+{
+    GRAPHICDEVICE recorders = {};
+    draw_through_recorders(&recorders);
+    auto *recorder = reinterpret_cast<ZL_CODE *>(&recorders.attribute);
+    auto *operation = reinterpret_cast<ZL_CODE *>(&dev->attribute);
+    auto *end = reinterpret_cast<ZL_CODE *>(&dev->noop);
+    auto noop = reinterpret_cast<ZL_CODE>(dev->noop);
+    for (; operation < end; operation += 2, recorder += 2) {
+        const bool is_recorder = *recorder && operation[0] == *recorder;
+        if (operation[1] == noop && !is_recorder) operation[1] = operation[0];
+        operation[0] = operation[1];
+    }
 }
 
 // The recorders keep the drawing state by themselves, and learn it by what is set through them.

@@ -67,8 +67,11 @@ TEST(DrawingMode, ADeviceWithoutDepthBufferRecordsPatchesAndGetsItsOperationsBac
     RecordingDevice device(G_GRID);
     auto own_move = device->move;
     auto own_attribute = device->attribute;
+    auto nothing = reinterpret_cast<decltype(device->point)>(ZL_CODE(device->noop));
+    device->point = device->point_direct = nothing;
     device.abilities[G_ZBUFF_ABILITY] = 0;
     for (int i = 0; i < 2; i++) send(device, "set-glbl-gr-ptch", G_PATCH);
+    EXPECT_EQ(device->point_direct, nothing); // and not the recorder, which calls it
     EXPECT_NE(device->move, own_move);
     EXPECT_EQ(device->move_direct, own_move);
     EXPECT_EQ(device->patch_vertex_index, nullptr);
