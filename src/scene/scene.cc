@@ -195,27 +195,17 @@ bool has_other_use(const CLASS *isa, const char *name)
     return false;
 }
 
-// A scene keeps its method with a code, which holds only in this process.
-bool code_own_method(XDR *xdrs, SCENE *scene)
-{
-    const char *name = g_strip_method(scene->method);
-    char *plain = name ? g_strdup(name) : nullptr;
-    const bool coded = code_display_method(xdrs, plain, "scene_xdr");
-    if (xdrs->x_op == XDR_DECODE) store_method(scene->method, plain);
-    g_strfree(plain);
-    return coded;
-}
-
 } // namespace
 
-bool zl::code_display_method(XDR *xdrs, char *&method, const char *function)
+bool zl::check_display_method(const XDR *xdrs, const char *in_file, char *&stored,
+                              const char *function)
 {
-    if (!g_xdr_string(xdrs, &method)) return false;
-    if (!method) return true;
-    const char *name = skip_prefixes(method);
-    if (!has_code(method) && (g_is_display_method(name) || !has_other_use(Root, name))) return true;
+    if (!in_file) return true;
+    const char *name = skip_prefixes(in_file);
+    if (!has_code(in_file) && (g_is_display_method(name) || !has_other_use(Root, name)))
+        return true;
     error(format("%s: \"%s\" is no display method", function, name).c_str());
-    if (xdrs->x_op == XDR_DECODE) method = g_strfree(method);
+    if (xdrs->x_op == XDR_DECODE) stored = g_strfree(stored);
     return false;
 }
 
@@ -227,7 +217,8 @@ extern "C" void *scene_xdr(XDR *xdrs)
     bool coded = g_xdr_version(xdrs, &version) &&
                  g_xdr_instance_of(xdrs, &self->next_scene, Scene) &&
                  g_xdr_instance(xdrs, &self->object) && g_xdr_matrix44(xdrs, self->matrix) &&
-                 xdr_int(xdrs, &self->matrix_flag) && code_own_method(xdrs, self) &&
+                 xdr_int(xdrs, &self->matrix_flag) && g_xdr_method(xdrs, &self->method) &&
+                 check_display_method(xdrs, g_strip_method(self->method), self->method) &&
                  g_xdr_instance_of(xdrs, &self->suprop, Suprop);
     return coded ? self.done() : self.done(nullptr);
 }

@@ -50,11 +50,12 @@ private:
 // Whether the method says that the object is not drawn.
 bool hides_object(const char *method);
 
-// Writes or reads the plain name of a display method. A file chooses what an object is sent for
-// every picture. Clients name their display methods as they like, so that only those are refused
-// which are known to be none, and names with a code, which could stand for any method. Writing such
-// a name fails, too, since the file could not be read.
-bool code_display_method(XDR *xdrs, char *&method, const char *function = __builtin_FUNCTION());
+// A file chooses what an object is sent for every picture. Clients name their display methods as
+// they like, so that only those are refused which are known to be none, and names with a code,
+// which could stand for any method. Reading drops such a name from where it is stored; writing
+// fails, too, since the file could not be read.
+bool check_display_method(const XDR *xdrs, const char *in_file, char *&stored,
+                          const char *function = __builtin_FUNCTION());
 
 // Whether the scene multiplies a matrix of the device by its own.
 inline bool has_matrix(const SCENE *scene)

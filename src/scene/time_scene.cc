@@ -359,7 +359,8 @@ extern "C" void *timescene_xdr(XDR *xdrs)
     const bool coded = g_xdr_version(xdrs, &version) && g_xdr_superclass(xdrs, self) &&
                        xdr_double(xdrs, &self->time) && xdr_double(xdrs, &self->object_time) &&
                        g_xdr_instance(xdrs, &self->dynamic) &&
-                       code_display_method(xdrs, self->dynamic_method) &&
+                       g_xdr_string(xdrs, &self->dynamic_method) &&
+                       check_display_method(xdrs, self->dynamic_method, self->dynamic_method) &&
                        xdr_int(xdrs, &self->sync);
     return coded ? self.done() : self.done(nullptr);
 }
