@@ -9,11 +9,11 @@
 #include <thread>
 #include <vector>
 
-#include "kernel/class.hh"
-#include "manager/ctl_x11.hh"
+#include "kernel/objects/class.hh"
+#include "manager/control/ctl_x11.hh"
 #include "manager/standard.hh"
-#include "zolpa/new_item.h"
 #include "zolpa/widgets.h"
+#include "zolpa/widgets/new_item.h"
 
 using namespace zl;
 

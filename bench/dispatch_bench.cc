@@ -2,7 +2,7 @@
 #include <chrono>
 #include <cstdio>
 
-#include "kernel/class.hh"
+#include "kernel/objects/class.hh"
 
 using namespace zl;
 

@@ -9,9 +9,9 @@
 #include <cstdio>
 #include <vector>
 
-#include "kernel/class.hh"
-#include "zolpa/graphicdev.h"
-#include "zolpa/triang.h"
+#include "kernel/objects/class.hh"
+#include "zolpa/devices/graphicdev.h"
+#include "zolpa/triang/triang.h"
 
 using namespace zl;
 

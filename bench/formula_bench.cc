@@ -5,8 +5,8 @@
 #include <cstdio>
 #include <vector>
 
-#include "zolpa/formula.h"
-#include "zolpa/minimise.h"
+#include "zolpa/math/formula.h"
+#include "zolpa/math/minimise.h"
 
 using namespace zl;
 

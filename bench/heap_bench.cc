@@ -7,7 +7,7 @@
 #include <thread>
 #include <vector>
 
-#include "zolpa/memory.h"
+#include "zolpa/kernel/memory.h"
 
 extern "C" void *__libc_malloc(size_t size);
 extern "C" void __libc_free(void *block);

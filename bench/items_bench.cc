@@ -4,7 +4,7 @@
 #include <chrono>
 #include <cstdio>
 
-#include "kernel/class.hh"
+#include "kernel/objects/class.hh"
 #include "manager/standard.hh"
 
 using namespace zl;

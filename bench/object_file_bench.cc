@@ -7,8 +7,8 @@
 #include <unistd.h>
 #include <vector>
 
-#include "zolpa/memory.h"
-#include "zolpa/xdr.h"
+#include "zolpa/kernel/memory.h"
+#include "zolpa/kernel/xdr.h"
 
 namespace
 {

@@ -12,7 +12,7 @@
 
 #include <zolpa.h>
 #include <zolpa/devices.h>
-#include <zolpa/solids.h>
+#include <zolpa/devices/solids.h>
 
 #ifndef M_PI
 #    define M_PI 3.14159265358979323846

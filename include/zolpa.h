@@ -2,15 +2,14 @@
 #ifndef ZOLPA_H
 #define ZOLPA_H
 
+#include "zolpa/colorbar.h"
 #include "zolpa/devices.h"
 #include "zolpa/fe.h"
 #include "zolpa/kernel.h"
 #include "zolpa/manager.h"
 #include "zolpa/math.h"
 #include "zolpa/scene.h"
-#include "zolpa/time_series.h"
 #include "zolpa/triang.h"
-#include "zolpa/types.h"
 #include "zolpa/widgets.h"
 
 #endif

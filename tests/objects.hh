@@ -3,8 +3,8 @@
 
 #include <string>
 
-#include "zolpa/object.h"
-#include "zolpa/xdr.h"
+#include "zolpa/kernel/object.h"
+#include "zolpa/kernel/xdr.h"
 
 namespace zl::test
 {

@@ -4,7 +4,7 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
-#include "kernel/class.hh"
+#include "kernel/objects/class.hh"
 
 int main(int argc, char **argv)
 {

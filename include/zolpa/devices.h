@@ -2,10 +2,11 @@
 #ifndef ZOLPA_DEVICES_H
 #define ZOLPA_DEVICES_H
 
-#include "zolpa/graphicdev.h"
-#include "zolpa/picking.h"
-#include "zolpa/readdisplay.h"
-#include "zolpa/solids.h"
-#include "zolpa/texture.h"
+#include "zolpa/devices/graphicdev.h"
+#include "zolpa/devices/picking.h"
+#include "zolpa/devices/readdisplay.h"
+#include "zolpa/devices/solids.h"
+#include "zolpa/devices/suprop.h"
+#include "zolpa/devices/texture.h"
 
 #endif

@@ -16,19 +16,18 @@
 #ifndef ZOLPA_MATH_H
 #define ZOLPA_MATH_H
 
-#include "zolpa/complex.h"
-#include "zolpa/formula.h"
-#include "zolpa/geometries.h"
-#include "zolpa/matrices.h"
-#include "zolpa/minimise.h"
-#include "zolpa/numbers.h"
-#include "zolpa/solvers.h"
-#include "zolpa/spline.h"
-#include "zolpa/triang_queries.h"
-#include "zolpa/vectors.h"
+#include "zolpa/math/complex.h"
+#include "zolpa/math/formula.h"
+#include "zolpa/math/geometries.h"
+#include "zolpa/math/matrices.h"
+#include "zolpa/math/minimise.h"
+#include "zolpa/math/numbers.h"
+#include "zolpa/math/solvers.h"
+#include "zolpa/math/spline.h"
+#include "zolpa/math/vectors.h"
 
 #ifndef __cplusplus
-#    include "zolpa/offset_arrays.h"
+#    include "zolpa/math/offset_arrays.h"
 #endif
 
 #endif

@@ -2,15 +2,15 @@
 #ifndef ZOLPA_WIDGETS_H
 #define ZOLPA_WIDGETS_H
 
-#include "zolpa/bars.h"
-#include "zolpa/button.h"
-#include "zolpa/checkbox.h"
-#include "zolpa/choices.h"
-#include "zolpa/icon_button.h"
-#include "zolpa/input.h"
-#include "zolpa/lists.h"
-#include "zolpa/new_item.h"
-#include "zolpa/texts.h"
-#include "zolpa/vhdl.h"
+#include "zolpa/widgets/bars.h"
+#include "zolpa/widgets/button.h"
+#include "zolpa/widgets/checkbox.h"
+#include "zolpa/widgets/choices.h"
+#include "zolpa/widgets/icon_button.h"
+#include "zolpa/widgets/input.h"
+#include "zolpa/widgets/lists.h"
+#include "zolpa/widgets/new_item.h"
+#include "zolpa/widgets/texts.h"
+#include "zolpa/widgets/vhdl.h"
 
 #endif

@@ -2,20 +2,14 @@
 // that are stored by their names.
 #pragma once
 
-#include "kernel/held.hh"
-#include "zolpa/manager.h"
+#include "kernel/objects/held.hh"
+#include "zolpa/manager/manager.h"
 
 namespace zl
 {
 
 // NULL while nobody has asked for one. Items look here, because "get-stdmgr" would open windows.
 extern MANAGER *standard_manager;
-
-// Classes that stand above the manager are reached by their names; NULL when there is none.
-inline CLASS *class_named(const char *name)
-{
-    return send(Root, "find-class", name);
-}
 
 // Opens the control window when it is needed first, but not in batch mode: there it may be NULL.
 inline CONTROLDEVICE *control_device()

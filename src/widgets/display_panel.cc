@@ -3,7 +3,7 @@
 
 #include <map>
 
-#include "kernel/class.hh"
+#include "kernel/objects/class.hh"
 #include "manager/standard.hh"
 
 void zl::show_panel(const void *display, Panel (*make)())

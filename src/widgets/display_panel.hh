@@ -9,7 +9,7 @@
 
 #include <vector>
 
-#include "zolpa/bars.h"
+#include "zolpa/widgets/bars.h"
 
 namespace zl
 {

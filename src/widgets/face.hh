@@ -5,7 +5,7 @@
 //     if (face) face.draw(face.active ? Bevel::raised : Bevel::flat, "label");
 #pragma once
 
-#include "manager/members.hh"
+#include "manager/items/members.hh"
 
 namespace zl
 {

@@ -1,6 +1,6 @@
 // new_item: makes an item and sends it one message for each tag. What a tag takes, which classes
 // understand it and what is sent stands in the table; the few tags that need more have a function.
-#include "zolpa/new_item.h"
+#include "zolpa/widgets/new_item.h"
 
 #include <cstdarg>
 #include <cstdio>

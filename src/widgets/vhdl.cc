@@ -1,5 +1,5 @@
 // Value handlers: widgets read and write the variables of the client program only through them.
-#include "zolpa/vhdl.h"
+#include "zolpa/widgets/vhdl.h"
 
 #include <algorithm>
 #include <cctype>
@@ -8,8 +8,8 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "kernel/class.hh"
-#include "kernel/text.hh"
+#include "kernel/objects/class.hh"
+#include "kernel/system/text.hh"
 
 namespace
 {

@@ -8,8 +8,8 @@
 #include <cstring>
 #include <limits>
 
-#include "devices/transform_matrix.hh"
-#include "kernel/class.hh"
+#include "devices/common/transform_matrix.hh"
+#include "kernel/objects/class.hh"
 #include "zolpa/math.h"
 
 using namespace zl;

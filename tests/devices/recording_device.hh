@@ -16,8 +16,8 @@
 #include <string>
 #include <vector>
 
-#include "math/vec3.hh"
-#include "zolpa/graphicdev.h"
+#include "math/linear/vec3.hh"
+#include "zolpa/devices/graphicdev.h"
 
 namespace zl::test
 {

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "fuzz/start.hh"
-#include "zolpa/formula.h"
+#include "zolpa/math/formula.h"
 
 using namespace zl;
 

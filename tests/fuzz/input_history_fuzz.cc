@@ -4,8 +4,8 @@
 #include <unistd.h>
 
 #include "fuzz/start.hh"
-#include "widgets/input.hh"
-#include "widgets/input_history.hh"
+#include "widgets/text/input.hh"
+#include "widgets/text/input_history.hh"
 
 using namespace zl;
 

@@ -6,15 +6,15 @@
 #include <vector>
 
 #include "devices/recording_device.hh"
-#include "kernel/rcdev.hh"
-#include "kernel/stored_classes.hh"
+#include "kernel/files/stored_classes.hh"
+#include "kernel/resources/rcdev.hh"
 #include "objects.hh"
 #include "triang/mesh.hh"
-#include "zolpa/formula.h"
-#include "zolpa/spline.h"
-#include "zolpa/textdev.h"
-#include "zolpa/time_series.h"
-#include "zolpa/value_lists.h"
+#include "zolpa/kernel/textdev.h"
+#include "zolpa/kernel/value_lists.h"
+#include "zolpa/math/formula.h"
+#include "zolpa/math/spline.h"
+#include "zolpa/scene/time_series.h"
 
 using namespace zl;
 using namespace zl::test;

@@ -13,19 +13,19 @@
 #include <vector>
 
 #include "fuzz/start.hh"
-#include "kernel/held.hh"
-#include "kernel/object_file.hh"
-#include "kernel/stored_classes.hh"
+#include "kernel/files/object_file.hh"
+#include "kernel/files/stored_classes.hh"
+#include "kernel/objects/held.hh"
 #include "objects.hh"
-#include "triang/loans.hh"
+#include "triang/algorithms/loans.hh"
 #include "triang/mesh.hh"
-#include "zolpa/formula.h"
-#include "zolpa/graphicdev.h"
-#include "zolpa/packed_file.h"
-#include "zolpa/spline.h"
-#include "zolpa/time_series.h"
-#include "zolpa/triang.h"
-#include "zolpa/value_lists.h"
+#include "zolpa/devices/graphicdev.h"
+#include "zolpa/kernel/packed_file.h"
+#include "zolpa/kernel/value_lists.h"
+#include "zolpa/math/formula.h"
+#include "zolpa/math/spline.h"
+#include "zolpa/scene/time_series.h"
+#include "zolpa/triang/triang.h"
 
 using namespace zl;
 

@@ -3,7 +3,7 @@
 #include <cstdlib>
 
 #include "fuzz/start.hh"
-#include "zolpa/textdev.h"
+#include "zolpa/kernel/textdev.h"
 
 using namespace zl;
 

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "fuzz/start.hh"
-#include "zolpa/rcdev.h"
+#include "zolpa/kernel/rcdev.h"
 
 using namespace zl;
 

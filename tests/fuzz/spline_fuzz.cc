@@ -6,7 +6,7 @@
 #include <unistd.h>
 
 #include "fuzz/start.hh"
-#include "zolpa/spline.h"
+#include "zolpa/math/spline.h"
 
 using namespace zl;
 

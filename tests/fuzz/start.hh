@@ -6,7 +6,7 @@
 #include <cstdlib>
 #include <sys/time.h>
 
-#include "kernel/class.hh"
+#include "kernel/objects/class.hh"
 
 namespace zl::test
 {

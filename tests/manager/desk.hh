@@ -9,10 +9,10 @@
 #include <gtest/gtest.h>
 
 #include "devices/recording_device.hh"
-#include "kernel/class.hh"
+#include "kernel/objects/class.hh"
 #include "manager/recording_control.hh"
 #include "manager/standard.hh"
-#include "zolpa/button.h"
+#include "zolpa/widgets/button.h"
 
 // Calls what a test wants to happen when it is drawn, or when a button is pressed.
 struct ACTOR {

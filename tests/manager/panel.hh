@@ -2,8 +2,8 @@
 // listens, and items that count how often they are drawn.
 #pragma once
 
-#include "kernel/class.hh"
-#include "manager/members.hh"
+#include "kernel/objects/class.hh"
+#include "manager/items/members.hh"
 #include "manager/recording_control.hh"
 #include "manager/standard.hh"
 

@@ -7,12 +7,12 @@
 #include <map>
 #include <string>
 
-#include "kernel/class.hh"
-#include "manager/members.hh"
+#include "kernel/objects/class.hh"
+#include "manager/items/members.hh"
 #include "manager/standard.hh"
-#include "zolpa/icon_button.h"
-#include "zolpa/tree_object.h"
+#include "zolpa/kernel/tree_object.h"
 #include "zolpa/widgets.h"
+#include "zolpa/widgets/icon_button.h"
 
 using zl::send;
 

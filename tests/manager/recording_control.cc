@@ -11,7 +11,7 @@
 #include <ranges>
 #include <utility>
 
-#include "kernel/class.hh"
+#include "kernel/objects/class.hh"
 
 using namespace zl;
 using namespace zl::test;

@@ -21,7 +21,7 @@
 #include <string>
 #include <vector>
 
-#include "zolpa/ctldev.h"
+#include "zolpa/manager/ctldev.h"
 
 namespace zl::test
 {

@@ -1,7 +1,7 @@
 // The recording control device tells what a user would see, and does what a user would do.
 #include <gtest/gtest.h>
 
-#include "kernel/class.hh"
+#include "kernel/objects/class.hh"
 #include "manager/recording_control.hh"
 
 using namespace zl;

@@ -1,6 +1,6 @@
 #include "record.h"
 
-#include <zolpa/ctldev.h>
+#include <zolpa/manager/ctldev.h>
 
 FIELD(CONTROLDEVICE, info)
 FIELD(CONTROLDEVICE, copy_string)

@@ -1,6 +1,6 @@
 #include "record.h"
 
-#include <zolpa/fe.h>
+#include <zolpa/fe/functions.h>
 
 FIELD(FE2D, f)
 FIELD(FE2D, data)

@@ -1,6 +1,6 @@
 #include "record.h"
 
-#include <zolpa/icon_button.h>
+#include <zolpa/widgets/icon_button.h>
 
 FIELD(ITEM, constr_size)
 FIELD(ITEM, color)

@@ -1,6 +1,6 @@
 #include "record.h"
 
-#include <zolpa/manager.h>
+#include <zolpa/manager/manager.h>
 
 FIELD(MANAGER, display_quality)
 FIELD(MANAGER, menu_changed)

@@ -1,6 +1,6 @@
 #include "record.h"
 
-#include <zolpa/scene.h>
+#include <zolpa/scene/scene.h>
 
 FIELD(SUPROP, line_color)
 FIELD(SUPROP, enable)

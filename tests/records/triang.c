@@ -1,6 +1,6 @@
 #include "record.h"
 
-#include <zolpa/triang.h>
+#include <zolpa/triang/triang.h>
 
 FIELD(TRIANG0D, z)
 FIELD(TRIANG1D, z)

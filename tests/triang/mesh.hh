@@ -6,8 +6,8 @@
 #include <initializer_list>
 #include <numbers>
 
-#include "kernel/class.hh"
-#include "zolpa/triang.h"
+#include "kernel/objects/class.hh"
+#include "zolpa/triang/triang.h"
 
 namespace zl::test
 {

@@ -1,7 +1,7 @@
 // The settings of display methods, in the control window.
 #include "manager/desk.hh"
 
-#include "zolpa/triang.h"
+#include "zolpa/triang/triang.h"
 
 namespace zl::test
 {

@@ -1,7 +1,7 @@
 // Items made from lists of tags, by the function for C programs and by the one for C++.
 #include "printed.hh"
 #include "widgets/clicked_panel.hh"
-#include "zolpa/rcdev.h"
+#include "zolpa/kernel/rcdev.h"
 #include "zolpa/widgets.h"
 
 using namespace zl;

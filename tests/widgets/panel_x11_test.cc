@@ -5,10 +5,10 @@
 #include <X11/Xlib.h>
 #include <cstdlib>
 
-#include "kernel/class.hh"
-#include "kernel/text.hh"
-#include "manager/ctl_x11.hh"
-#include "zolpa/manager.h"
+#include "kernel/objects/class.hh"
+#include "kernel/system/text.hh"
+#include "manager/control/ctl_x11.hh"
+#include "zolpa/manager/manager.h"
 #include "zolpa/widgets.h"
 
 using namespace zl;

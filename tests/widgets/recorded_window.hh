@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include "kernel/class.hh"
+#include "kernel/objects/class.hh"
 #include "manager/recording_control.hh"
 #include "manager/standard.hh"
 

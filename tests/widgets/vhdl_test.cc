@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "printed.hh"
-#include "zolpa/vhdl.h"
+#include "zolpa/widgets/vhdl.h"
 
 namespace
 {

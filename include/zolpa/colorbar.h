@@ -1,0 +1,5 @@
+/* Colour bars. */
+#ifndef ZOLPA_COLORBAR_H
+#define ZOLPA_COLORBAR_H
+
+#endif

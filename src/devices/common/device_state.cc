@@ -1,0 +1,68 @@
+// The drawing state of graphic devices, and how it goes from one device to another.
+#include "devices/common/device_state.hh"
+
+#include "kernel/objects/class.hh"
+
+using namespace zl;
+
+// The previous device is held meanwhile: ceasing to be the standard device could end it.
+StandardDevice::StandardDevice(GRAPHICDEVICE *dev) : previous(standard_graphic_device)
+{
+    if (previous) previous->refcount++;
+    send(dev, "set-stddev");
+}
+
+StandardDevice::~StandardDevice()
+{
+    if (previous) {
+        send(previous, "set-stddev");
+        previous->refcount--;
+    } else {
+        graphicdevice_define_stddev(nullptr, nullptr);
+    }
+}
+
+WithoutDepthCue::WithoutDepthCue(GRAPHICDEVICE *dev) : dev(dev)
+{
+    get(dev, G_DEPTHCUE, cue);
+    if (!cue.type) return;
+    DEPTHCUE_TYPE off = cue;
+    off.type = 0;
+    set(dev, G_DEPTHCUE, off);
+}
+
+WithoutDepthCue::~WithoutDepthCue()
+{
+    if (cue.type) set(dev, G_DEPTHCUE, cue);
+}
+
+void DeviceState::read_from(GRAPHICDEVICE *dev)
+{
+    for (MATRIX44 *matrix : {&model, &view, &projection}) g_matrix44_set_identity(*matrix);
+    dev->transform(G_MODE_GET, G_MATRIX_MODEL, model);
+    dev->transform(G_MODE_GET, G_MATRIX_VIEW, view);
+    dev->transform(G_MODE_GET, G_MATRIX_PROJECTION, projection);
+    grid_patch = dev->grid_patch;
+    global_grid_patch = dev->global_grid_patch;
+    light_count = dev->attribute(G_MODE_ASK, G_LIGHT_NUMBER, nullptr);
+    if (light_count < 0 || light_count > MAX_NUMBER_OF_LIGHTS) light_count = 0;
+    for (int i = 0; i < light_count; i++) {
+        lights[i] = {};
+        dev->lightsource(G_MODE_GET, i + 1, &lights[i]);
+    }
+}
+
+void DeviceState::set_on(GRAPHICDEVICE *dev)
+{
+    dev->transform(G_MODE_SET, G_MATRIX_MODEL, model);
+    dev->transform(G_MODE_SET, G_MATRIX_VIEW, view);
+    dev->transform(G_MODE_SET, G_MATRIX_PROJECTION, projection);
+    send(dev, "set-glbl-gr-ptch", global_grid_patch);
+    send(dev, "set-grid-patch", grid_patch);
+    for (int i = 0; i < light_count; i++) dev->delete_lightsource(i + 1);
+    for (int i = 0; i < light_count; i++) {
+        if (lights[i].type <= G_LIGHT_FREE) continue;
+        int number = dev->generate_lightsource(lights[i].type);
+        if (number > 0) dev->lightsource(G_MODE_SET, number, &lights[i]);
+    }
+}

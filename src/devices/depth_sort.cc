@@ -1,4 +1,0 @@
-// Drawing a recorded frame from back to front. Nothing is recorded yet: there is nothing to draw.
-#include "devices/depth_record.hh"
-
-void g_patch_depthsort(int, int) {}

@@ -1,0 +1,128 @@
+// List_Of_Int, List_Of_Vec3 and List_Of_Vec4: growable arrays of values.
+#include "kernel/containers/value_lists.hh"
+
+#include <cstdio>
+
+#include "kernel/objects/class.hh"
+#include "kernel/system/text.hh"
+
+using namespace zl;
+
+ZL_CLASS(List_Of_Int, Root, LIST_OF_INT);
+ZL_CLASS(List_Of_Vec3, Root, LIST_OF_VEC3);
+ZL_CLASS(List_Of_Vec4, Root, LIST_OF_VEC4);
+
+namespace
+{
+
+template <class List> void clear(List *list)
+{
+    free_array(list->data, list->maximum);
+    free_array(list->flags, list->maximum);
+    list->number = list->maximum = 0;
+}
+
+// The bodies of the methods that the classes share.
+
+template <class List> void *list_alloc(int maximum, const char *function)
+{
+    Self<List> self(on_instance);
+    if (!self) return self.refuse();
+    if (maximum < self->number)
+        return self.fail(format("%s: new maximum smaller than current size", function).c_str());
+    if (maximum != self->maximum && !resize<List>(self, self->data, maximum))
+        return self.fail(format("%s: realloc failed", function).c_str());
+    return self.done();
+}
+
+template <class List> void *list_free()
+{
+    Self<List> self(on_instance);
+    if (!self) return self.refuse();
+    clear<List>(self);
+    return self.done();
+}
+
+void *free_list()
+{
+    Self<INSTANCE> self(on_instance);
+    if (!self) return self.refuse();
+    send(self, "list-free");
+    return self.done(send(self, "^free"));
+}
+
+} // namespace
+
+extern "C" void *list_of_int_list_alloc(int maximum)
+{
+    return list_alloc<LIST_OF_INT>(maximum, "list_of_int_list_alloc");
+}
+extern "C" void *list_of_int_list_free()
+{
+    return list_free<LIST_OF_INT>();
+}
+extern "C" void *list_of_int_free()
+{
+    return free_list();
+}
+ZL_METHOD(List_Of_Int, "list-alloc", list_of_int_list_alloc, changes);
+ZL_METHOD(List_Of_Int, "list-free", list_of_int_list_free, changes);
+ZL_METHOD(List_Of_Int, "free", list_of_int_free, changes);
+
+extern "C" void *list_of_vec3_list_alloc(int maximum)
+{
+    return list_alloc<LIST_OF_VEC3>(maximum, "list_of_vec3_list_alloc");
+}
+extern "C" void *list_of_vec3_list_free()
+{
+    return list_free<LIST_OF_VEC3>();
+}
+extern "C" void *list_of_vec3_free()
+{
+    return free_list();
+}
+ZL_METHOD(List_Of_Vec3, "list-alloc", list_of_vec3_list_alloc, changes);
+ZL_METHOD(List_Of_Vec3, "list-free", list_of_vec3_list_free, changes);
+ZL_METHOD(List_Of_Vec3, "free", list_of_vec3_free, changes);
+
+extern "C" void *list_of_vec4_list_free()
+{
+    return list_free<LIST_OF_VEC4>();
+}
+extern "C" void *list_of_vec4_free()
+{
+    return free_list();
+}
+ZL_METHOD(List_Of_Vec4, "list-free", list_of_vec4_list_free, changes);
+ZL_METHOD(List_Of_Vec4, "free", list_of_vec4_free, changes);
+
+// A maximum below the number of entries changes nothing.
+extern "C" void *list_of_vec4_list_alloc(int maximum)
+{
+    Self<LIST_OF_VEC4> self(on_instance);
+    if (!self) return self.refuse();
+    if (maximum < self->number || maximum == self->maximum) return self.done();
+    if (!resize<LIST_OF_VEC4>(self, self->data, maximum)) {
+        fprintf(stderr, "list_of_vec4_list_alloc: can't allocate memory\n");
+        clear<LIST_OF_VEC4>(self);
+        return self.done(nullptr);
+    }
+    return self.done();
+}
+ZL_METHOD(List_Of_Vec4, "list-alloc", list_of_vec4_list_alloc, changes);
+
+extern "C" void *list_of_vec4_show_send()
+{
+    Self<LIST_OF_VEC4> self(on_instance);
+    if (!self) return self.refuse();
+    fprintf(stderr, "List_Of_Vec4 instance %s:\n(max_)num_of_vec4: %d (%d)\n", self->name,
+            self->number, self->maximum);
+    for (int i = 0; i < self->number; i++) {
+        const VEC4 &v = self->data[i];
+        fprintf(stderr, "%3d: %8d, (%.4f, %.4f, %.4f, %.4f)\n", i, self->flags[i], v[0], v[1], v[2],
+                v[3]);
+    }
+    fflush(stderr);
+    return self.done();
+}
+ZL_METHOD(List_Of_Vec4, "show-send", list_of_vec4_show_send, changes);

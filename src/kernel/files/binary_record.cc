@@ -1,0 +1,58 @@
+// The frame of binary records: a record knows its version, its name and where it ends, so that a
+// reader finds the one that it looks for.
+#include <cstring>
+#include <string>
+
+#include "kernel/objects/class.hh"
+#include "zolpa/kernel/textdev.h"
+
+const char *rev_control = "ZOLPA 3.14";
+
+namespace
+{
+
+int version_of(const char *text)
+{
+    if (strcmp(text, "ZOLPA 1.0") == 0) return 1;
+    if (strcmp(text, "ZOLPA 2.0") == 0) return 2;
+    return strcmp(text, "ZOLPA 3.14") == 0 ? 3 : 0;
+}
+
+} // namespace
+
+void g_make_header(const void *object, const char *record_name, TEXTDEVICE *device, int *position)
+{
+    device->write_string(rev_control);
+    device->write_string(record_name);
+    if (!device->tell(position)) *position = -1;
+    device->write_long(-1); // the end, until g_make_bottom knows it
+    // A longer name could not be read back.
+    std::string name = static_cast<const INSTANCE *>(object)->name;
+    device->write_string(name.substr(0, TEXTDEVICE_STRING_SIZE - 1).c_str());
+}
+
+void g_make_bottom(TEXTDEVICE *device, int position)
+{
+    int end;
+    if (position < 0 || !device->tell(&end) || !device->seek(position, SEEK_SET)) return;
+    device->write_long(end);
+    device->seek(end, SEEK_SET);
+}
+
+int g_position(const char *record_name, TEXTDEVICE *device)
+{
+    char version_text[TEXTDEVICE_STRING_SIZE], name[TEXTDEVICE_STRING_SIZE];
+    while (device->read_string(version_text)) {
+        long end;
+        if (!device->read_string(name) || !device->read_long(&end)) return 0;
+        if (strcmp(name, record_name) == 0) {
+            int version = version_of(version_text);
+            return version ? version : zl::error("g_position : unknown version of data file");
+        }
+        // A record that ends before its fields begin would lead round in a circle.
+        int here;
+        if (!device->tell(&here) || end <= here || !device->seek(end, SEEK_SET))
+            return zl::error("g_position : damaged record in data file");
+    }
+    return 0;
+}

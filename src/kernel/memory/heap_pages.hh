@@ -1,0 +1,154 @@
+// What the files of the heap share: its locks, its records, and the spans of pages that all memory
+// is cut from.
+#pragma once
+
+#include <algorithm>
+#include <atomic>
+#include <cstdint>
+#include <mutex>
+
+#include "kernel/memory/heap.hh"
+#include "zolpa/kernel/blocks.h"
+
+namespace zl::heap
+{
+
+// A fork, and a look through the whole heap, hold all locks at once. To the thread that does so
+// they stay open.
+[[gnu::tls_model("initial-exec")]] extern constinit thread_local bool holds_all_locks;
+
+class Lock
+{
+public:
+    void lock()
+    {
+        if (!holds_all_locks) mutex.lock();
+    }
+    void unlock()
+    {
+        if (!holds_all_locks) mutex.unlock();
+    }
+
+private:
+    std::mutex mutex;
+};
+using Locked = std::lock_guard<Lock>;
+
+extern Lock record_lock, page_lock, fragment_lock;
+
+// Memory for the heap's own records. It lies apart from all blocks and stays with the heap.
+void *take_record(size_t size);
+void give_record(void *record, size_t size);
+
+// ---- spans: runs of pages with slots of one size, each for one block. A block that is larger than
+// any size class has a span with a single slot, and so has a free run, whose slot is never taken.
+
+constexpr size_t page_size = 1 << 14;
+constexpr int no_class = -1, free_run = -2; // in place of a size class
+
+// The state of a slot. Below `split` it is the number of bytes at the end of the slot that its
+// block leaves unused. A free slot may hold the index of the next one.
+using State = std::atomic<uint32_t>;
+constexpr uint32_t split = 0x7FFFFFFF; // parts of the block were freed: see heap_fragments.cc
+constexpr uint32_t free_slot = 0x80000000;
+
+struct Span {
+    char *start;
+    size_t slot_size;
+    State *states;
+    uint32_t reciprocal; // 2^32 / slot_size, or 0 for a single slot
+    int size_class;
+    State only_state; // of a single slot
+    uint32_t slot_count;
+    uint32_t taken_slots; // by blocks or threads
+    uint32_t fresh_slots; // at the end, never used so far
+    uint32_t first_free;  // index of the first free slot that was used before
+    Span *next;
+    Span *previous;
+    size_t pages;
+    bool clean;    // free pages as the system gave them: all 0
+    AVL_NODE node; // in the tree of free runs
+
+    size_t length() const { return pages * page_size; }
+    char *end() const { return start + length(); }
+};
+
+struct Slot {
+    char *start;
+    State *state;
+};
+
+inline Slot slot_at(const Span *span, const void *pointer)
+{
+    size_t offset = static_cast<const char *>(pointer) - span->start;
+    size_t index = offset * span->reciprocal >> 32;
+    return {span->start + index * span->slot_size, span->states + index};
+}
+
+// The map from pages to spans. Only the first and the last page of a free run are entered.
+constexpr int level_bits = 17;
+using MapLeaf = std::atomic<Span *>;
+extern std::atomic<MapLeaf *> span_map[1 << level_bits];
+
+inline size_t page_number(const void *pointer)
+{
+    return reinterpret_cast<uintptr_t>(pointer) / page_size;
+}
+
+inline Span *span_of_page(size_t page)
+{
+    if (page >> 2 * level_bits) return nullptr;
+    MapLeaf *leaf = span_map[page >> level_bits].load(std::memory_order_acquire);
+    return leaf ? leaf[page % (1 << level_bits)].load(std::memory_order_acquire) : nullptr;
+}
+
+inline Span *span_at(const void *pointer)
+{
+    return span_of_page(page_number(pointer));
+}
+
+Span *take_pages(size_t count, size_t alignment = 1); // in pages; a span with a single slot
+void give_pages(Span *span);
+bool extend_span(Span *span, size_t pages); // in place
+void trim_span(Span *span, size_t pages);
+Span *next_span(const char *from); // the first one that starts there or behind
+
+// ---- free memory begins with a pattern that shows whether somebody has written to it
+
+constexpr size_t pattern_length = 32;
+
+inline uint64_t free_pattern(const void *start)
+{
+    return ((reinterpret_cast<uintptr_t>(start) >> 4 & 0x7F) | 0x80) * 0x0101010101010101;
+}
+
+inline void mark_free(void *start, size_t length)
+{
+    auto *words = static_cast<uint64_t *>(start);
+    size_t count = std::min(length, pattern_length) / sizeof *words;
+    for (size_t i = 0; i < count; i++) words[i] = free_pattern(start);
+}
+
+// The first byte that differs, or NULL.
+inline const void *find_damage(const void *start, size_t length)
+{
+    auto *words = static_cast<const uint64_t *>(start);
+    size_t count = std::min(length, pattern_length) / sizeof *words;
+    for (size_t i = 0; i < count; i++)
+        if (uint64_t difference = words[i] ^ free_pattern(start))
+            return reinterpret_cast<const char *>(words + i) + __builtin_ctzl(difference) / 8;
+    return nullptr;
+}
+
+// ---- blocks of which parts were freed
+
+// The part that holds the pointer, and the first one that starts in a range.
+Block find_fragment(const void *pointer);
+Block first_fragment(const char *from, const char *to);
+
+// Replaces a block, or a part of one, by what is left of it before `from` and behind `to`. False,
+// and nothing done, when there is no memory for the records.
+bool split_block(Block block, Slot slot, const char *from, const char *to);
+void shorten_fragment(Block block, size_t size);
+
+} // namespace zl::heap

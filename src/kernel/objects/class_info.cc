@@ -1,0 +1,182 @@
+// What classes and objects tell about themselves: classes by name, methods, instances, information
+// lines and bounding boxes.
+#include <algorithm>
+#include <cfloat>
+#include <cstdio>
+#include <cstring>
+
+#include "kernel/containers/list.hh"
+#include "kernel/objects/class.hh"
+#include "kernel/objects/class_tree.hh"
+#include "kernel/objects/info.hh"
+#include "kernel/system/text.hh"
+#include "zolpa/kernel/addon.h"
+#include "zolpa/kernel/inode.h"
+
+using namespace zl;
+
+namespace
+{
+
+void collect_methods(const METHOD *tree, std::vector<const METHOD *> &methods)
+{
+    if (!tree) return;
+    collect_methods(tree->left, methods);
+    methods.push_back(tree);
+    collect_methods(tree->right, methods);
+}
+
+CLASS *find_class(CLASS *isa, const char *name)
+{
+    if (strcmp(isa->name, name) == 0) return isa;
+    for (CLASS *below = isa->first_subclass; below; below = below->next_sibling)
+        if (CLASS *found = find_class(below, name)) return found;
+    return nullptr;
+}
+
+// Answers "set-trace-mode" and "set-inode-trace-mode": a class with the flag is left out.
+void *set_traced(const char *message, int flag, int on, int recursive)
+{
+    Self<CLASS> self(on_class);
+    if (!self) return self.refuse();
+    self->flags = on ? self->flags & ~flag : self->flags | flag;
+    if (recursive)
+        for (CLASS *below = self->first_subclass; below; below = below->next_sibling)
+            send(below, message, on, recursive);
+    return self.done();
+}
+
+} // namespace
+
+std::vector<const METHOD *> zl::own_methods(const CLASS *isa)
+{
+    std::vector<const METHOD *> methods;
+    collect_methods(isa->methods, methods);
+    return methods;
+}
+
+int g_is_kind_of(const void *object, const void *class_or_addon)
+{
+    auto *kind = static_cast<const CLASS *>(class_or_addon);
+    if (is_class(kind)) return g_has_superclass(object, kind);
+    if (kind->isa == Addon) return g_uses_addon(object, static_cast<const ADDON *>(class_or_addon));
+    return error("g_is_kind_of: 2nd Argument neither class nor addon");
+}
+
+G_LIST *g_get_all_instances(CLASS *isa, G_LIST *list)
+{
+    if (!list) list = send(G_List, "new-instance", "instances");
+    if (!list) return nullptr;
+    for (INSTANCE *object = isa->first_instance; object; object = object->next)
+        g_list_add_tail(list, object);
+    for (CLASS *below = isa->first_subclass; below; below = below->next_sibling)
+        g_get_all_instances(below, list);
+    return list;
+}
+
+INSTANCE *zl::find_instance(const CLASS *isa, const char *name)
+{
+    INSTANCE *object = isa->first_instance;
+    while (object && strcmp(object->name, name)) object = object->next;
+    return object;
+}
+
+G_LIST *get_method_list(const CLASS *isa)
+{
+    std::vector<const METHOD *> methods = own_methods(isa);
+    std::ranges::sort(
+        methods, [](const METHOD *a, const METHOD *b) { return strcmp(a->name, b->name) < 0; });
+    G_LIST *list = send(G_List, "new-instance", isa->name);
+    if (list)
+        for (const METHOD *method : methods) g_list_add_tail(list, method->name);
+    return list;
+}
+
+// ---- classes
+
+extern "C" void *root_find_class(const char *name)
+{
+    Self<CLASS> self(on_class);
+    if (!self) return self.refuse();
+    return self.done(g_strempty(name) ? nullptr : find_class(self, name));
+}
+ZL_METHOD(Root, "find-class", root_find_class, 0);
+
+extern "C" void *root_enumerate_methods(int (*function)(const char *name, void *data), void *data)
+{
+    Self<INSTANCE> self(on_both);
+    if (!self) return self.refuse();
+    if (!function) return self.fail("root_enumerate_methods: argument is NULL");
+    for (const METHOD *method : own_methods(self->isa))
+        if (!function(method->name, data)) break;
+    return self.done();
+}
+ZL_METHOD(Root, "enumerate-methods", root_enumerate_methods, METHOD_UPDATES);
+
+extern "C" void *root_set_trace_mode(int on, int recursive)
+{
+    return set_traced("set-trace-mode", CLASS_UNTRACED, on, recursive);
+}
+ZL_METHOD(Root, "set-trace-mode", root_set_trace_mode, 0);
+
+extern "C" void *root_set_inode_trace_mode(int on, int recursive)
+{
+    return set_traced("set-inode-trace-mode", CLASS_INODE_UNTRACED, on, recursive);
+}
+ZL_METHOD(Root, "set-inode-trace-mode", root_set_inode_trace_mode, 0);
+
+// ---- an object
+
+extern "C" void *root_get_info(INSTANCE *list)
+{
+    Self<INSTANCE> self(on_instance);
+    if (!self) return self.refuse();
+    InfoLines add(list);
+    add("Information on Instance");
+    add(format("class    : %s", self->isa->name));
+    add(format("name     : %s", self->name));
+    add(format("refcount : %d", self->refcount));
+    if (const INODE *inode = self->inode) {
+        add(format("inodestat: %d", inode->flags));
+        add(format("ingr/dep : %d/%d", g_list_count_entries(inode->ingredients),
+                   g_list_count_entries(inode->dependents)));
+        const char *title = "update   :";
+        for (const char *method : entries<const char>(inode->updates)) {
+            add(format("%-10s %s", title, method));
+            title = "";
+        }
+    }
+    return self.done();
+}
+ZL_METHOD(Root, "get-info", root_get_info, METHOD_UPDATES);
+
+// A class with an extent widens the box, which the caller presets to an empty one, by its data.
+extern "C" void *root_get_bnd_box(double *, double *, double *, double *, double *, double *)
+{
+    Self<INSTANCE> self(on_instance);
+    if (!self) return self.refuse();
+    fprintf(stderr, "Warning: Need method \"get-bnd-box\" for class %s\n", self->isa->name);
+    return self.done();
+}
+ZL_METHOD(Root, "get-bnd-box", root_get_bnd_box, METHOD_UPDATES);
+
+// In the same way for the smallest and the largest value.
+extern "C" void *root_get_min_max(double *, double *)
+{
+    Self<INSTANCE> self(on_instance);
+    if (!self) return self.refuse();
+    return self.done();
+}
+ZL_METHOD(Root, "get-min-max", root_get_min_max, METHOD_UPDATES);
+
+extern "C" void *root_print_bnd_box_send()
+{
+    Self<INSTANCE> self(on_instance);
+    if (!self) return self.refuse();
+    VEC3 min = {DBL_MAX, DBL_MAX, DBL_MAX}, max = {-DBL_MAX, -DBL_MAX, -DBL_MAX};
+    send(self, "get-bnd-box", &min[0], &max[0], &min[1], &max[1], &min[2], &max[2]);
+    fprintf(stderr, "%s %s resides in [%g,%g]x[%g,%g]x[%g,%g]\n", self->isa->name, self->name,
+            min[0], max[0], min[1], max[1], min[2], max[2]);
+    return self.done();
+}
+ZL_METHOD(Root, "print-bnd-box-send", root_print_bnd_box_send, METHOD_UPDATES);

@@ -1,0 +1,24 @@
+// The tree of classes: what the kernel's own files do with it.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "zolpa/kernel/object.h"
+
+namespace zl
+{
+// Answers "delete" sent to a class. Refuses a class that has instances or subclasses.
+void delete_class(CLASS *isa);
+
+// The methods that the class itself defines, in the order of its tree.
+std::vector<const METHOD *> own_methods(const CLASS *isa);
+
+// The newest instance of exactly this class and name, or NULL.
+INSTANCE *find_instance(const CLASS *isa, const char *name);
+
+// "C: sphere" is a copy of "sphere", "C:C: sphere" a copy of that. Deep copies have "H:" instead.
+std::string copy_name(const char *prefix, const char *name);
+} // namespace zl
+
+extern "C" void g_delete_class_addons(CLASS *isa);

@@ -1,0 +1,52 @@
+// Who wants to be told when an object is freed.
+#include "kernel/objects/free_hook.hh"
+
+#include <unordered_map>
+
+using namespace zl;
+
+namespace
+{
+
+struct Watcher {
+    FreeCallback callback;
+    void *data;
+    bool operator==(const Watcher &) const = default;
+};
+
+std::unordered_multimap<const void *, Watcher> &watchers()
+{
+    static auto &all = *new std::unordered_multimap<const void *, Watcher>;
+    return all;
+}
+
+} // namespace
+
+void zl::when_freed(const void *object, FreeCallback callback, void *data)
+{
+    if (object) watchers().emplace(object, Watcher{callback, data});
+}
+
+void zl::forget(const void *object, FreeCallback callback, void *data)
+{
+    auto [first, last] = watchers().equal_range(object);
+    while (first != last && first->second != Watcher{callback, data}) ++first;
+    if (first != last) watchers().erase(first);
+}
+
+void zl::clear_pointer(INSTANCE *, void *place)
+{
+    *static_cast<void **>(place) = nullptr;
+}
+
+void zl::tell_watchers(INSTANCE *object)
+{
+    // One by one, since being told may end other watchers of the same object.
+    while (!watchers().empty()) {
+        auto found = watchers().find(object);
+        if (found == watchers().end()) return;
+        Watcher watcher = found->second;
+        watchers().erase(found);
+        watcher.callback(object, watcher.data);
+    }
+}

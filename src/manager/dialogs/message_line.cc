@@ -1,0 +1,95 @@
+// The message line of the control window, and the messages that wait for the one on show to go.
+#include <string>
+#include <vector>
+
+#include "kernel/objects/class.hh"
+#include "kernel/objects/free_hook.hh"
+#include "manager/standard.hh"
+#include "zolpa/widgets/texts.h"
+
+using namespace zl;
+
+namespace
+{
+
+constexpr int max_length = 256;
+
+ITEM *message;
+std::vector<std::string> saved_messages;
+
+} // namespace
+
+// One line for each text.
+extern "C" void *manager_set_message(const char *a, const char *b, const char *c)
+{
+    Self<MANAGER> self(on_instance);
+    if (!self) return self.refuse();
+    std::string text;
+    bool first = true;
+    for (const char *line : {a, b, c}) {
+        if (!line) continue;
+        if (!first) text += '\n';
+        text += line;
+        first = false;
+    }
+    if (text.size() >= max_length) text.resize(max_length - 1);
+    if (!message) return self.done();
+    send(message, "set-text", text.c_str());
+    send(self, "check-refresh");
+    return self.done();
+}
+ZL_METHOD(Manager, "set-message", manager_set_message, 0);
+
+extern "C" void *manager_push_message(const char *a, const char *b, const char *c)
+{
+    Self<MANAGER> self(on_instance);
+    if (!self) return self.refuse();
+    char text[max_length] = "";
+    if (message) send(message, "get-text", text, max_length);
+    saved_messages.push_back(text);
+    send(self, "set-message", a, b, c);
+    return self.done();
+}
+ZL_METHOD(Manager, "push-message", manager_push_message, 0);
+
+extern "C" void *manager_pop_message()
+{
+    Self<MANAGER> self(on_instance);
+    if (!self) return self.refuse();
+    if (saved_messages.empty()) {
+        send(self, "set-standard-message");
+        return self.done();
+    }
+    std::string text = saved_messages.back();
+    saved_messages.pop_back();
+    send(self, "set-message", text.c_str(), nullptr, nullptr);
+    return self.done();
+}
+ZL_METHOD(Manager, "pop-message", manager_pop_message, 0);
+
+extern "C" void *manager_remove_message()
+{
+    Self<MANAGER> self(on_instance);
+    if (!self) return self.refuse();
+    send(self, "set-message", "", nullptr, nullptr);
+    return self.done();
+}
+ZL_METHOD(Manager, "remove-message", manager_remove_message, 0);
+
+// Answers the item that shows the messages, which is made by the first call.
+extern "C" void *manager_set_standard_message()
+{
+    Self<MANAGER> self(on_both);
+    if (!self) return self.refuse();
+    constexpr char product[] = "ZOLPA", version[] = "Version 5.4.2 Build  438";
+    if (message) {
+        saved_messages.clear();
+        if (standard_manager) send(standard_manager, "set-message", product, version, "");
+        return self.done(message);
+    }
+    watch(message, send(Textmessage, "new-instance", "Message"));
+    if (!message) return self.done(nullptr);
+    send(message, "set-text", "ZOLPA\nVersion 5.4.2 Build  438\n");
+    return self.done(message);
+}
+ZL_METHOD(Manager, "set-standard-message", manager_set_standard_message, 0);

@@ -1,0 +1,364 @@
+// Item, the base class of everything that occupies a rectangle of the control window: what an item
+// asks for, what its group grants, its colours, its help text and its path. How items are drawn
+// stands in refresh.cc.
+#include "zolpa/manager/item.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+#include <string>
+
+#include "kernel/objects/class.hh"
+#include "manager/items/item_colors.hh"
+#include "manager/items/layout.hh"
+#include "manager/items/members.hh"
+#include "manager/standard.hh"
+#include "zolpa/math.h"
+
+using namespace zl;
+
+ZL_CLASS(Item, Root, ITEM);
+
+namespace
+{
+
+bool is_size(double size)
+{
+    return size > 0 || size == MENU_MAX_SIZE;
+}
+
+bool is_place(double coordinate)
+{
+    return coordinate != -1 && coordinate != MENU_AUTO_POSITION;
+}
+
+// Items that are marked already don't tell their group again. A group may be marked while its
+// members are not.
+void mark(ITEM *item)
+{
+    if (item->refresh != 1 || g_has_superclass(item, Group)) send(item, "set-refresh", 1);
+}
+
+void set_index(ITEM *item, int &index, int value)
+{
+    g_item_free_color(&item->color);
+    if (index != value) send(item, "set-refresh", 1);
+    index = value;
+}
+
+} // namespace
+
+// ---- made and freed
+
+extern "C" void *item_new_instance(const char *name)
+{
+    Self<CLASS> self(on_class);
+    if (!self) return self.refuse();
+    ITEM *item = send(self, "^new-instance", name);
+    if (!item) return self.fail("Can't create new instance for item");
+    for (double *size : {item->pref_size, item->constr_size}) size[0] = size[1] = -1;
+    for (double *place : {item->pref_pos, item->constr_pos})
+        place[0] = place[1] = MENU_AUTO_POSITION;
+    item->refresh = 1;
+    item->color_index = BACKGROUND_COLOR;
+    item->textcolor_index = TEXT_COLOR;
+    send(item, "set-fill-mode", mfNorthWest);
+    send(item, "set-pref-size", 1.0, 1.0);
+    return self.done(item);
+}
+ZL_METHOD(Item, "new-instance", item_new_instance, 0);
+
+extern "C" void *item_new_item(const char *name)
+{
+    Self<CLASS> self(on_class);
+    if (!self) return self.refuse();
+    return self.done(send(self, "new-instance", name));
+}
+ZL_METHOD(Item, "new-item", item_new_item, 0);
+
+extern "C" void *item_free()
+{
+    Self<ITEM> self(on_instance);
+    if (!self) return self.refuse();
+    forget_member(self);
+    forget_colors_of(self);
+    for (char *text : {self->add_action, self->remove_action, self->help_text}) g_strfree(text);
+    return self.done(send(self, "^free"));
+}
+ZL_METHOD(Item, "free", item_free, 0);
+
+// ---- size and position
+
+extern "C" void *item_set_pref_size(double width, double height)
+{
+    Self<ITEM> self(on_instance);
+    if (!self) return self.refuse();
+    if (!is_size(width) || !is_size(height)) return self.done();
+    self->pref_size[0] = width;
+    self->pref_size[1] = height;
+    bool relative = self->item_flags & (ITEM_RELATIVE_WIDTH | ITEM_RELATIVE_HEIGHT);
+    if (!self->group && !relative) send(self, "set-constr-size", width, height);
+    return self.done();
+}
+ZL_METHOD(Item, "set-pref-size", item_set_pref_size, 0);
+
+extern "C" void *item_set_constr_size(double width, double height)
+{
+    Self<ITEM> self(on_instance);
+    if (!self) return self.refuse();
+    if (!(width > 0 && height > 0)) return self.done(nullptr);
+    self->constr_size[0] = width;
+    self->constr_size[1] = height;
+    mark(self);
+    return self.done();
+}
+ZL_METHOD(Item, "set-constr-size", item_set_constr_size, 0);
+
+extern "C" void *item_set_pref_pos(double x, double y)
+{
+    Self<ITEM> self(on_instance);
+    if (!self) return self.refuse();
+    self->pref_pos[0] = x;
+    self->pref_pos[1] = y;
+    return self.done();
+}
+ZL_METHOD(Item, "set-pref-pos", item_set_pref_pos, 0);
+
+extern "C" void *item_set_constr_pos(double x, double y)
+{
+    Self<ITEM> self(on_instance);
+    if (!self) return self.refuse();
+    bool moved = self->constr_pos[0] != x || self->constr_pos[1] != y;
+    if (moved && is_place(x) && is_place(y)) mark(self);
+    self->constr_pos[0] = x;
+    self->constr_pos[1] = y;
+    return self.done();
+}
+ZL_METHOD(Item, "set-constr-pos", item_set_constr_pos, 0);
+
+extern "C" void *item_set_fill_mode(int mode)
+{
+    Self<ITEM> self(on_instance);
+    if (!self) return self.refuse();
+    if (self->fill_mode != mode) mark(self);
+    self->fill_mode = mode;
+    return self.done();
+}
+ZL_METHOD(Item, "set-fill-mode", item_set_fill_mode, 0);
+
+extern "C" void *item_set_rel_size_mode(int width, int height)
+{
+    Self<ITEM> self(on_instance);
+    if (!self) return self.refuse();
+    self->item_flags &= ~(ITEM_RELATIVE_WIDTH | ITEM_RELATIVE_HEIGHT);
+    if (width) self->item_flags |= ITEM_RELATIVE_WIDTH;
+    if (height) self->item_flags |= ITEM_RELATIVE_HEIGHT;
+    return self.done();
+}
+ZL_METHOD(Item, "set-rel-size-mode", item_set_rel_size_mode, 0);
+
+extern "C" void *item_get_rel_size_mode(int *width, int *height)
+{
+    Self<ITEM> self(on_instance);
+    if (!self) return self.refuse();
+    if (!width || !height) return self.fail("item_get_rel_size_mode: NULL arg");
+    *width = (self->item_flags & ITEM_RELATIVE_WIDTH) != 0;
+    *height = (self->item_flags & ITEM_RELATIVE_HEIGHT) != 0;
+    return self.done();
+}
+ZL_METHOD(Item, "get-rel-size-mode", item_get_rel_size_mode, 0);
+
+// ---- colours
+
+extern "C" void *item_set_color(VEC3 *rgb)
+{
+    Self<ITEM> self(on_instance);
+    if (!self) return self.refuse();
+    if (!rgb) return self.fail("item_set_color: NULL color");
+    if (self->color_index == RGB_COLOR && g_vec3_dist(self->color, *rgb) <= 0.00001)
+        return self.done();
+    self->color_index = RGB_COLOR;
+    std::copy_n(*rgb, 3, self->color);
+    send(self, "set-refresh", 1);
+    return self.done();
+}
+ZL_METHOD(Item, "set-color", item_set_color, 0);
+
+extern "C" void *item_set_color_index(int index)
+{
+    Self<ITEM> self(on_instance);
+    if (!self) return self.refuse();
+    set_index(self, self->color_index, index);
+    return self.done();
+}
+ZL_METHOD(Item, "set-color-index", item_set_color_index, 0);
+
+extern "C" void *item_set_textcolor_index(int index)
+{
+    Self<ITEM> self(on_instance);
+    if (!self) return self.refuse();
+    set_index(self, self->textcolor_index, index);
+    return self.done();
+}
+ZL_METHOD(Item, "set-textcolor-index", item_set_textcolor_index, 0);
+
+// ---- other properties
+
+extern "C" void *item_set_add_action(const char *add_method, const char *remove_method)
+{
+    Self<ITEM> self(on_instance);
+    if (!self) return self.refuse();
+    store_method(self->add_action, add_method);
+    store_method(self->remove_action, remove_method);
+    return self.done();
+}
+ZL_METHOD(Item, "set-add-action", item_set_add_action, 0);
+
+extern "C" void *item_set_user_level(int level)
+{
+    Self<ITEM> self(on_instance);
+    if (!self) return self.refuse();
+    if (self->user_level == level) return self.done();
+    self->user_level = level;
+    send(self, "update");
+    mark(self);
+    return self.done();
+}
+ZL_METHOD(Item, "set-user-level", item_set_user_level, 0);
+
+extern "C" void *item_update()
+{
+    Self<ITEM> self(on_instance);
+    if (!self) return self.refuse();
+    mark(self);
+    return self.done();
+}
+ZL_METHOD(Item, "update", item_update, 0);
+
+// ---- where the item is
+
+extern "C" void *item_is_visible()
+{
+    Self<ITEM> self(on_instance);
+    if (!self) return self.refuse();
+    LAYER *layer = layer_around(self);
+    return self.done(layer ? send(layer, "is-visible") : Reply(nullptr));
+}
+ZL_METHOD(Item, "is-visible", item_is_visible, 0);
+
+extern "C" void *item_get_group()
+{
+    Self<ITEM> self(on_instance);
+    if (!self) return self.refuse();
+    return self.done(self->group);
+}
+ZL_METHOD(Item, "get-group", item_get_group, 0);
+
+extern "C" void *item_get_manager()
+{
+    Self<ITEM> self(on_instance);
+    if (!self) return self.refuse();
+    return self.done(self->group ? send(self->group, "get-manager") : Reply(nullptr));
+}
+ZL_METHOD(Item, "get-manager", item_get_manager, 0);
+
+extern "C" void *item_get_item_path()
+{
+    Self<ITEM> self(on_instance);
+    if (!self) return self.refuse();
+    char *path = self->group ? send(self->group, "get-item-path") : Reply(nullptr);
+    return self.done(g_strcat(g_strcat(path, "/"), self->name));
+}
+ZL_METHOD(Item, "get-item-path", item_get_item_path, 0);
+
+extern "C" void *item_print_item_path_send()
+{
+    Self<ITEM> self(on_instance);
+    if (!self) return self.refuse();
+    char *path = send(self, "get-item-path");
+    if (!g_strempty(path)) printf("Item path is: %s\n", path);
+    g_strfree(path);
+    return self.done();
+}
+ZL_METHOD(Item, "print-item-path-send", item_print_item_path_send, 0);
+
+extern "C" void *item_path_to_item(const char *path)
+{
+    Self<ITEM> self(on_instance);
+    if (!self) return self.refuse();
+    bool found = !g_strempty(path) && strcmp(path, self->name) == 0;
+    return self.done_if(found);
+}
+ZL_METHOD(Item, "path-to-item", item_path_to_item, 0);
+
+// ---- help and copied text
+
+extern "C" void *item_set_help_text(const char *text)
+{
+    Self<ITEM> self(on_instance);
+    if (!self) return self.refuse();
+    char *copy = text ? g_strdup(text) : nullptr;
+    g_strfree(self->help_text);
+    self->help_text = copy;
+    return self.done();
+}
+ZL_METHOD(Item, "set-help-text", item_set_help_text, 0);
+
+// Without a help text of its own, an item shows its group's.
+extern "C" void *item_show_help_text()
+{
+    Self<ITEM> self(on_instance);
+    if (!self) return self.refuse();
+    if (self->help_text)
+        return self.done(send(self, "display-help-text", self->name, self->help_text));
+    if (self->group) return self.done(send(self->group, "show-help-text"));
+    send(self, "display-help-text", self->name, nullptr);
+    return self.done(nullptr);
+}
+ZL_METHOD(Item, "show-help-text", item_show_help_text, 0);
+
+extern "C" void *item_show_help_text_send()
+{
+    Self<ITEM> self(on_instance);
+    if (!self) return self.refuse();
+    send(self, "show-help-text");
+    return self.done();
+}
+ZL_METHOD(Item, "show-help-text-send", item_show_help_text_send, 0);
+
+extern "C" void *item_display_help_text(const char *title, const char *text)
+{
+    Self<ITEM> self(on_instance);
+    if (!self) return self.refuse();
+    if (!text) {
+        g_infobox("Help",
+                  "Sorry, no help available\nfor this Item.\nTry to read the ZOLPA Manual.");
+        return self.done();
+    }
+    if (strcmp(text, "**none**") == 0) return self.done(nullptr);
+    std::string caption = std::string("Help for \"") + (title ? title : "") + "\"";
+    std::replace(caption.begin(), caption.end(), '\n', ' ');
+    g_infobox(caption.c_str(), text);
+    return self.done();
+}
+ZL_METHOD(Item, "display-help-text", item_display_help_text, 0);
+
+extern "C" void *item_copy_text(const char *text)
+{
+    Self<ITEM> self(on_instance);
+    if (!self) return self.refuse();
+    CONTROLDEVICE *device = control_device();
+    if (!device) return self.fail("cannot get standard control device");
+    device->copy_string(text);
+    return self.done();
+}
+ZL_METHOD(Item, "copy-text", item_copy_text, 0);
+
+extern "C" void *item_copy_text_send()
+{
+    Self<ITEM> self(on_instance);
+    if (!self) return self.refuse();
+    send(self, "copy-text", self->name);
+    return self.done();
+}
+ZL_METHOD(Item, "copy-text-send", item_copy_text_send, 0);

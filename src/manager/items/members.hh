@@ -1,0 +1,83 @@
+// Items and groups of every class, and the chain of a group's members.
+//
+//     for (ITEM *member : members(group)) ...
+//
+// The member at hand may leave the group on the way.
+#pragma once
+
+#include "kernel/objects/class.hh"
+#include "zolpa/manager/item.h"
+
+namespace zl
+{
+
+// Whatever stands in a panel has a record that begins like an item's. Panels, layers and the larger
+// widgets are groups, too.
+template <class Record> ITEM *as_item(Record *widget)
+{
+    return reinterpret_cast<ITEM *>(widget);
+}
+template <class Record> ITEM *as_item(const Self<Record> &self)
+{
+    return as_item(static_cast<Record *>(self));
+}
+template <class Record> GROUP *as_group(Record *widget)
+{
+    return reinterpret_cast<GROUP *>(widget);
+}
+template <class Record> GROUP *as_group(const Self<Record> &self)
+{
+    return as_group(static_cast<Record *>(self));
+}
+
+class Members
+{
+public:
+    class Position
+    {
+    public:
+        explicit Position(ITEM *item) : item(item), next(item ? item->next_item : nullptr) {}
+        ITEM *operator*() const { return item; }
+        Position &operator++() { return *this = Position(next); }
+        bool operator!=(const Position &other) const { return item != other.item; }
+
+    private:
+        ITEM *item;
+        ITEM *next;
+    };
+    explicit Members(const GROUP *group) : first(group->first_item) {}
+    Position begin() const { return Position(first); }
+    Position end() const { return Position(nullptr); }
+
+private:
+    ITEM *first;
+};
+
+inline Members members(const GROUP *group)
+{
+    return Members(group);
+}
+
+inline bool is_member(const GROUP *group, const ITEM *item)
+{
+    ITEM *member = group->first_item;
+    while (member && member != item) member = member->next_item;
+    return member;
+}
+
+// NULL for an item that is in no group.
+inline GROUP *outermost_group(const ITEM *item)
+{
+    GROUP *group = item->group;
+    while (group && group->group) group = group->group;
+    return group;
+}
+
+// The layer that an item stands in, or NULL.
+inline LAYER *layer_around(const ITEM *item)
+{
+    GROUP *outermost = outermost_group(item);
+    return g_has_superclass(outermost, Layer) ? reinterpret_cast<LAYER *>(outermost) : nullptr;
+}
+
+} // namespace zl

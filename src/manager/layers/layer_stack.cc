@@ -1,0 +1,293 @@
+// The stack of layers in the control window: which come in, where they are placed, and which are in
+// front. Layers that are kept on top stay above the others.
+#include "manager/layers/layer_stack.hh"
+
+#include <algorithm>
+
+#include "kernel/objects/class.hh"
+#include "manager/items/members.hh"
+#include "manager/standard.hh"
+
+using namespace zl;
+
+namespace
+{
+
+// This much of a layer always stays inside the window, so that the user can get hold of it.
+constexpr double grip = 0.3;
+
+double last_x, last_y; // of the layers that were placed automatically
+
+bool is_on_top(const LAYER *layer)
+{
+    return layer->layer_flags & LAYER_ON_TOP;
+}
+
+// ---- links
+
+void link_above(MANAGER *manager, LAYER *layer, LAYER *below)
+{
+    layer->below = below;
+    layer->above = below ? below->above : manager->menu;
+    if (layer->above) layer->above->below = layer;
+    (below ? below->above : manager->menu) = layer;
+}
+
+void unlink(MANAGER *manager, LAYER *layer)
+{
+    if (layer->above) layer->above->below = layer->below;
+    (layer->below ? layer->below->above : manager->menu) = layer->above;
+    layer->above = layer->below = nullptr;
+}
+
+bool is_in_stack(const MANAGER *manager, const LAYER *layer)
+{
+    LAYER *at = manager->menu;
+    while (at && at != layer) at = at->above;
+    return at;
+}
+
+// ---- places
+
+struct Size {
+    double width, height;
+};
+
+Size window_size(const MANAGER *manager)
+{
+    Size size = {12, 24};
+    if (manager->menu)
+        size = {manager->menu->constr_size[0], manager->menu->constr_size[1]};
+    else if (manager->control)
+        manager->control->get_control_size(&size.width, &size.height);
+    return size;
+}
+
+// The preferred position is the point of the layer that comes under the pointer.
+void place_at_pointer(const MANAGER *manager, LAYER *layer, Size window, VEC2 place)
+{
+    double x = window.width / 2, y = window.height / 2;
+    if (manager->control) manager->control->get_mouse(&x, &y);
+    place[0] = x - layer->pref_pos[0];
+    place[1] = y - layer->pref_pos[1] + layer->constr_size[1];
+}
+
+// Below the item that opened the layer.
+void place_at_creator(LAYER *layer, VEC2 place)
+{
+    auto *creator = as_item(layer->creator);
+    double left, bottom, right, top, x, y;
+    int state;
+    if (!creator || !g_get_offset(as_item(creator->group), &x, &y, &state)) return;
+    g_get_abs_pos(creator, &left, &bottom, &right, &top, &state);
+    place[0] = left - layer->pref_pos[0];
+    place[1] = bottom - layer->pref_pos[1] + layer->constr_size[1];
+}
+
+// Each layer stands a bit higher and further to the right than the one before.
+void place_in_cascade(LAYER *layer, Size window, VEC2 place)
+{
+    if (layer->pref_pos[0] == MENU_AUTO_POSITION) {
+        if (last_x + layer->constr_size[0] > window.width) last_x = 0;
+        place[0] = last_x++;
+    }
+    if (layer->pref_pos[1] == MENU_AUTO_POSITION) {
+        if (last_y - layer->constr_size[1] < 0) last_y = window.height;
+        place[1] = last_y--;
+    }
+}
+
+// What is too large for the window shows its left and upper edge.
+void keep_inside(const LAYER *layer, Size window, VEC2 place)
+{
+    const double *size = layer->constr_size;
+    place[0] = std::max(0.0, std::min(place[0], window.width - size[0]));
+    place[1] = std::max(size[1], std::min(place[1], window.height));
+}
+
+} // namespace
+
+void zl::keep_within_reach(const LAYER *layer, double window_width, double window_height,
+                           VEC2 place)
+{
+    const double *size = layer->constr_size;
+    place[0] = std::max(grip - size[0], std::min(place[0], window_width - grip));
+    place[1] = std::max(grip, std::min(place[1], window_height - grip + size[1]));
+}
+
+void zl::place_layer(MANAGER *manager, LAYER *layer)
+{
+    const Size window = window_size(manager);
+    const double *wish = layer->pref_size;
+    if (wish[0] == MENU_MAX_SIZE || wish[1] == MENU_MAX_SIZE)
+        send(layer, "set-constr-size", wish[0] == MENU_MAX_SIZE ? window.width : wish[0],
+             wish[1] == MENU_MAX_SIZE ? window.height : wish[1]);
+
+    VEC2 place = {layer->constr_pos[0], layer->constr_pos[1]};
+    if (layer->user_placement && layer->fill_mode == mfMouseRelative)
+        place_at_pointer(manager, layer, window, place);
+    if (layer->user_placement && layer->fill_mode == mfCreatorRelative)
+        place_at_creator(layer, place);
+    place_in_cascade(layer, window, place);
+    if (layer->user_placement)
+        keep_inside(layer, window, place);
+    else
+        keep_within_reach(layer, window.width, window.height, place);
+    layer->user_placement = 0;
+    send(layer, "set-pref-pos", place[0], place[1]);
+}
+
+LAYER *zl::topmost_layer(const MANAGER *manager)
+{
+    LAYER *layer = manager->menu;
+    while (layer && layer->above) layer = layer->above;
+    return layer;
+}
+
+void zl::forget_layer(LAYER *layer)
+{
+    MANAGER *manager = layer->manager;
+    if (!manager || !is_in_stack(manager, layer)) return;
+    unlink(manager, layer);
+    layer->manager = nullptr;
+    mark_refresh(layer);
+    if (layer->layer_flags & LAYER_OUT_OF_SIGHT) update_restore_layer(manager, -1);
+}
+
+// ---- methods
+
+extern "C" void *manager_add_layer(LAYER *layer)
+{
+    Self<MANAGER> self(on_instance);
+    if (!self || !layer) return self.refuse();
+    if (is_in_stack(self, layer)) return self.done();
+    place_layer(self, layer);
+    LAYER *below = topmost_layer(self);
+    while (!is_on_top(layer) && below && below->below && is_on_top(below)) below = below->below;
+    link_above(self, layer, below);
+    layer->refcount++;
+    layer->manager = self;
+    if (layer->add_action) send_stored(layer, layer->add_action);
+    if (!below) return self.done();
+    for (LAYER *at : layers_from(layer)) send(at, "set-refresh", 1);
+    if (layer->layer_flags & LAYER_OUT_OF_SIGHT) update_restore_layer(self, 1);
+    return self.done();
+}
+ZL_METHOD(Manager, "add-layer", manager_add_layer, 0);
+
+extern "C" void *manager_remove_layer(LAYER *layer)
+{
+    Self<MANAGER> self(on_instance);
+    if (!self || !layer) return self.refuse();
+    if (!is_in_stack(self, layer))
+        return self.fail("Layer which should be removed not found in manager");
+    const bool counted = layer->layer_flags & LAYER_OUT_OF_SIGHT && layer != self->menu;
+    unlink(self, layer);
+    layer->manager = nullptr;
+    if (layer->remove_action) send_stored(layer, layer->remove_action);
+    mark_refresh(layer);
+    if (counted) update_restore_layer(self, -1);
+    send(layer, "delete");
+    return self.done();
+}
+ZL_METHOD(Manager, "remove-layer", manager_remove_layer, 0);
+
+// Brings a layer to the front, but not in front of those that are kept on top.
+extern "C" void *manager_pop_layer(LAYER *layer)
+{
+    Self<MANAGER> self(on_instance);
+    if (!self) return self.refuse();
+    if (!layer || !is_in_stack(self, layer))
+        return self.fail("manager_pop_layer: layer not in list");
+    unlink(self, layer);
+    LAYER *below = self->menu;
+    while (below && below->above && !is_on_top(below->above)) below = below->above;
+    link_above(self, layer, below);
+    send(layer, "set-refresh", 1);
+    mark_layers_above(layer); // it may have been above them
+    return self.done();
+}
+ZL_METHOD(Manager, "pop-layer", manager_pop_layer, 0);
+
+// The layer that the user sees at a point.
+extern "C" void *manager_get_layer(double x, double y)
+{
+    Self<MANAGER> self(on_instance);
+    if (!self) return self.refuse();
+    for (LAYER *layer = topmost_layer(self); layer; layer = layer->below) {
+        if (!g_layer_is_visible(layer)) continue;
+        if (g_layer_is_shaped(layer)) {
+            if (send(layer, "is-inside", x, y)) return self.done(layer);
+            continue;
+        }
+        const double *place = layer->constr_pos, *size = layer->constr_size;
+        bool inside =
+            place[0] <= x && x <= place[0] + size[0] && place[1] - size[1] <= y && y <= place[1];
+        if (inside) return self.done(layer);
+    }
+    return self.done(nullptr);
+}
+ZL_METHOD(Manager, "get-layer", manager_get_layer, 0);
+
+// Puts another layer in the place of the lowest one.
+extern "C" void *manager_handle_menu(LAYER *layer)
+{
+    Self<MANAGER> self(on_instance);
+    if (!self) return self.refuse();
+    if (!g_has_superclass(layer, Layer)) return self.fail("manager_handle_menu: no layer");
+    LAYER *previous = self->menu;
+    if (previous == layer) return self.done();
+    if (is_in_stack(self, layer)) return self.fail("manager_handle_menu: layer is in use");
+    link_above(self, layer, nullptr);
+    layer->refcount++;
+    layer->manager = self;
+    if (previous) send(self, "remove-layer", previous);
+    send(layer, "set-refresh", 1);
+    return self.done();
+}
+ZL_METHOD(Manager, "handle-menu", manager_handle_menu, 0);
+
+extern "C" void *manager_send_to_layers(const char *method)
+{
+    Self<MANAGER> self(on_instance);
+    if (!self) return self.refuse();
+    for (LAYER *layer : layers_from(self->menu)) send_stored(layer, method);
+    return self.done();
+}
+ZL_METHOD(Manager, "send-to-layers", manager_send_to_layers, 0);
+
+// ---- items by their paths
+
+// Every layer passes the search on to the one below it.
+extern "C" void *manager_path_to_item(const char *path)
+{
+    Self<MANAGER> self(on_instance);
+    if (!self) return self.refuse();
+    LAYER *top = topmost_layer(self);
+    return self.done(top ? send(top, "path-to-item", path) : Reply(nullptr));
+}
+ZL_METHOD(Manager, "path-to-item", manager_path_to_item, 0);
+
+extern "C" void *manager_clone_item(const char *path)
+{
+    Self<MANAGER> self(on_instance);
+    if (!self) return self.refuse();
+    ITEM *item = send(self, "path-to-item", path);
+    if (!item) return self.fail("manager_clone_item: item not found");
+    ITEM *clone = send(item, "softcopy", nullptr);
+    if (!clone) return self.fail("manager_clone_item: clone failed");
+    return self.done(clone);
+}
+ZL_METHOD(Manager, "clone-item", manager_clone_item, 0);
+
+extern "C" void *manager_item_is_active(const char *path)
+{
+    Self<MANAGER> self(on_instance);
+    if (!self) return self.refuse();
+    double left, bottom, right, top;
+    int state;
+    ITEM *item = send(self, "path-to-item", path);
+    bool found = item && g_get_abs_pos(item, &left, &bottom, &right, &top, &state);
+    return self.done_if(found);
+}
+ZL_METHOD(Manager, "item-is-active", manager_item_is_active, 0);

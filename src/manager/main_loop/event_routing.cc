@@ -1,0 +1,199 @@
+// The way of an event in the control window: from the manager to the layer and the item that it is
+// meant for. Who takes the press of a button gets everything until the last button is released.
+#include <algorithm>
+#include <vector>
+
+#include "kernel/objects/class.hh"
+#include "kernel/objects/free_hook.hh"
+#include "manager/items/members.hh"
+#include "manager/standard.hh"
+
+using namespace zl;
+
+namespace
+{
+
+constexpr int pointer_events = EV_PRESS | EV_RELEASE | EV_HELD | EV_MOTION;
+constexpr int unused_key_event = 64;
+constexpr int key_events = EV_CHAR | EV_CTLKEY | unused_key_event;
+
+bool is_active(const ITEM *item)
+{
+    const int *active = send(item, "is-active");
+    return active && *active;
+}
+
+ITEM *item_under_pointer(const CTL_EVENT *event)
+{
+    return event->layer ? send(event->layer, "get-item", event->x, event->y) : Reply(nullptr);
+}
+
+bool act(ITEM *item, CTL_EVENT *event)
+{
+    Held held(item);
+    return bool(send(item, "cause-action", event));
+}
+
+void end_typing(MANAGER *manager)
+{
+    ITEM *item = manager->key_active;
+    if (!item) return;
+    Held held(item);
+    send(item, "cancel-action");
+    manager->key_active = nullptr;
+}
+
+// Shift and the middle button copy an item's text, Control and the middle button show its help.
+bool is_question(const CTL_EVENT *event)
+{
+    int keys = event->state & (EV_SHIFT | EV_CONTROL | EV_ALT | EV_BUTTONS);
+    return event->type == EV_PRESS && event->code == EV_BUTTON2 && event->layer &&
+           (keys == EV_SHIFT || keys == EV_CONTROL);
+}
+
+bool answer_question(const CTL_EVENT *event)
+{
+    ITEM *item = item_under_pointer(event);
+    if (!item) return false;
+    if (event->state & EV_SHIFT) return bool(send(item, "copy-text-send"));
+    return bool(send(item, "show-help-text"));
+}
+
+bool is_last_release(const CTL_EVENT *event)
+{
+    return event->type == EV_RELEASE && (event->state & EV_BUTTONS) == event->code;
+}
+
+// The middle button breaks off what the others began.
+bool go_on(MANAGER *manager, CTL_EVENT *event)
+{
+    ITEM *item = manager->mouse_active;
+    Held held(item);
+    if (event->type == EV_PRESS && event->code == EV_BUTTON2) {
+        send(manager, "set-mouseactive", nullptr);
+        return bool(send(item, "mark-side-effect"));
+    }
+    bool taken = act(item, event);
+    if (is_last_release(event)) manager->mouse_active = nullptr;
+    return taken;
+}
+
+bool begin(MANAGER *manager, CTL_EVENT *event)
+{
+    if (event->code == EV_BUTTON2 || !event->layer) {
+        end_typing(manager);
+        return true;
+    }
+    ITEM *item = item_under_pointer(event);
+    bool usable =
+        g_has_superclass(item, Interactive) && (g_has_superclass(item, Layer) || is_active(item));
+    if (!usable) {
+        event->type = EV_NONE;
+        return false;
+    }
+    send(manager, "set-mouseactive", item);
+    return act(item, event);
+}
+
+bool route_pointer(MANAGER *manager, CTL_EVENT *event)
+{
+    if (is_question(event)) return answer_question(event);
+    ITEM *item = manager->mouse_active;
+    if (item && !g_has_superclass(item, Layer) && !is_active(item))
+        send(manager, "set-mouseactive", nullptr);
+    if (manager->mouse_active) return go_on(manager, event);
+    if (event->type == EV_PRESS && !(event->state & EV_BUTTONS)) return begin(manager, event);
+    event->type = EV_NONE;
+    return false;
+}
+
+bool route_key(MANAGER *manager, CTL_EVENT *event)
+{
+    if (manager->key_active && !is_active(manager->key_active)) end_typing(manager);
+    if (manager->key_active && !(event->state & (EV_CONTROL | EV_ALT)))
+        return act(manager->key_active, event);
+    if (send(manager, "call-hotkey", event)) return true;
+    event->type = EV_NONE;
+    return false;
+}
+
+} // namespace
+
+extern "C" void *manager_cause_action(CTL_EVENT *event)
+{
+    Self<MANAGER> self(on_instance);
+    if (!self || !event) return self.refuse();
+    static int depth; // an action may wait for other events
+    depth++;
+    if (!event->layer) event->layer = send(self, "get-layer", event->x, event->y);
+    bool taken = false;
+    if (event->type & pointer_events)
+        taken = route_pointer(self, event);
+    else if (event->type & key_events)
+        taken = route_key(self, event);
+    if (--depth == 0) send(self, "delete-item-list");
+    return self.done_if(taken);
+}
+ZL_METHOD(Manager, "cause-action", manager_cause_action, 0);
+
+extern "C" void *manager_set_mouseactive(ITEM *item)
+{
+    Self<MANAGER> self(on_instance);
+    if (!self) return self.refuse();
+    if (self->mouse_active && !send(self->mouse_active, "cancel-action")) return self.done(nullptr);
+    if (item && !send(item, "save-status")) return self.done(nullptr);
+    self->mouse_active = item;
+    return self.done();
+}
+ZL_METHOD(Manager, "set-mouseactive", manager_set_mouseactive, 0);
+
+// The item registers itself when it is sent the same message.
+extern "C" void *manager_set_keyactive(ITEM *item)
+{
+    Self<MANAGER> self(on_instance);
+    if (!self || !item) return self.refuse();
+    if (self->key_active) return self.done(nullptr);
+    send(item, "save-status");
+    send(item, "set-keyactive");
+    return self.done();
+}
+ZL_METHOD(Manager, "set-keyactive", manager_set_keyactive, 0);
+
+// ---- items that are deleted after the event, since they may be acting now
+
+namespace
+{
+
+std::vector<ITEM *> doomed;
+
+void doomed_freed(INSTANCE *item, void *)
+{
+    std::erase(doomed, as_item(item));
+}
+
+} // namespace
+
+extern "C" void *manager_delete_item(ITEM *item)
+{
+    Self<MANAGER> self(on_instance);
+    if (!self || !item) return self.refuse();
+    if (std::find(doomed.begin(), doomed.end(), item) != doomed.end()) return self.done();
+    doomed.push_back(item);
+    when_freed(item, doomed_freed, nullptr);
+    return self.done();
+}
+ZL_METHOD(Manager, "delete-item", manager_delete_item, 0);
+
+extern "C" void *manager_delete_item_list()
+{
+    Self<MANAGER> self(on_instance);
+    if (!self) return self.refuse();
+    while (!doomed.empty()) {
+        ITEM *item = doomed.back();
+        doomed.pop_back();
+        forget(item, doomed_freed, nullptr);
+        send(item, "delete");
+    }
+    return self.done();
+}
+ZL_METHOD(Manager, "delete-item-list", manager_delete_item_list, 0);

@@ -1,0 +1,37 @@
+// The actions of the menus that connect an object with the one marked in the manager's object tree.
+#include "zolpa/manager/manager.h"
+
+#include "kernel/objects/class.hh"
+
+using namespace zl;
+
+// The receiver depends on the marked object from now on.
+extern "C" void *root_set_mark_ingr_send()
+{
+    Self<INSTANCE> self(on_instance);
+    if (!self) return self.refuse();
+    MANAGER *manager = send(Manager, "get-stdmgr");
+    if (!manager) return self.fail("Root connect-marked: Manager not available.");
+    INSTANCE *marked = send(manager, "get-mark-instance");
+    if (marked)
+        send(self, "connect", marked->name, marked, self->name);
+    else
+        g_infobox("Root set-mark-ingr", "no object marked.");
+    return self.done();
+}
+ZL_METHOD(Root, "set-mark-ingr-send", root_set_mark_ingr_send, METHOD_OUTDATES);
+
+// The marked object depends on the receiver from now on.
+extern "C" void *root_set_mark_dep_send()
+{
+    Self<INSTANCE> self(on_instance);
+    if (!self) return self.refuse();
+    MANAGER *manager = send(Manager, "get-stdmgr");
+    INSTANCE *marked = manager ? send(manager, "get-mark-instance") : Reply(nullptr);
+    if (marked)
+        send(marked, "connect", self->name, self, marked->name);
+    else
+        g_infobox("Root set-mark-dep", "no object marked.");
+    return self.done();
+}
+ZL_METHOD(Root, "set-mark-dep-send", root_set_mark_dep_send, METHOD_OUTDATES);

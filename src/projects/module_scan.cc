@@ -1,4 +1,0 @@
-// The search for plug-in modules. There is no module loader yet.
-#include "kernel/startup.hh"
-
-void g_scan_libs() {}

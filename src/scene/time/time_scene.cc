@@ -1,0 +1,368 @@
+// TimeScene, a scene whose object changes with time. Before the object is used, it is fetched from
+// the time-dependent source, unless the scene has it already.
+#include <algorithm>
+#include <cfloat>
+#include <cstring>
+#include <utility>
+
+#include <rpc/xdr.h>
+
+#include "kernel/objects/class.hh"
+#include "kernel/objects/info.hh"
+#include "kernel/system/text.hh"
+#include "manager/standard.hh"
+#include "scene/time/time_step.hh"
+#include "triang/algorithms/loans.hh"
+#include "zolpa/kernel/xdr.h"
+#include "zolpa/scene/time_series.h"
+
+using namespace zl;
+
+ZL_CLASS(TimeScene, Scene, TIMESCENE);
+
+namespace
+{
+
+SCENE *as_scene(TIMESCENE *scene)
+{
+    return reinterpret_cast<SCENE *>(scene);
+}
+
+// A source that has nothing for the time leaves the scene at the time of the object that it has.
+void fetch(TIMESCENE *scene)
+{
+    // What scenes and lists answer to messages that they only pass on is no object to keep.
+    INSTANCE *object = nullptr;
+    if (send(scene->dynamic, "find-method", "get-object"))
+        object = send(scene->dynamic, "get-object", scene->object, scene->time);
+    if (object) {
+        scene->object = object;
+        scene->object_time = scene->time;
+    } else {
+        scene->time = scene->object_time;
+    }
+}
+
+// Before the object is read: it may have borrowed arrays that a client has taken from the source.
+void replace_lost_arrays(TIMESCENE *scene)
+{
+    if (!triang::check_loan(scene->object) && scene->dynamic) fetch(scene);
+}
+
+// Answers false when there is nothing to fetch from.
+bool refresh(TIMESCENE *scene)
+{
+    replace_lost_arrays(scene);
+    if (scene->object && scene->object_time == scene->time) return true;
+    if (!scene->dynamic) return false;
+    fetch(scene);
+    return true;
+}
+
+// Whether the object came from a source, which may be gone, and not from the client.
+bool shows_fetched_object(const TIMESCENE *scene)
+{
+    return scene->object && (scene->dynamic || strcmp(scene->object->name, time::state_name) == 0);
+}
+
+// The source is drawn only by a method of its own.
+bool draw_source(TIMESCENE *scene)
+{
+    const char *method = scene->dynamic_method;
+    if (!scene->dynamic || g_strempty(method) || hides_object(method)) return true;
+    SceneSettings settings(as_scene(scene));
+    return bool(send_stored(scene->dynamic, method));
+}
+
+} // namespace
+
+extern "C" void *timescene_set_dynamic(INSTANCE *source)
+{
+    Self<TIMESCENE> self(on_instance);
+    if (!self) return self.refuse();
+    // What came from another source may be of another class, so that it can't be used again.
+    if (source && source != self->dynamic && shows_fetched_object(self))
+        refer(self->object, nullptr);
+    refer(self->dynamic, source);
+    return self.done();
+}
+ZL_METHOD(TimeScene, "set-dynamic", timescene_set_dynamic, changes);
+
+extern "C" void *timescene_free()
+{
+    Self<TIMESCENE> self(on_instance);
+    if (!self) return self.fail("free: ...\a");
+    g_strfree(self->dynamic_method);
+    self->dynamic_method = nullptr;
+    INSTANCE *source = std::exchange(self->dynamic, nullptr);
+    send(self, "^free");
+    give_back_part(source);
+    return self.done(nullptr);
+}
+ZL_METHOD(TimeScene, "free", timescene_free, METHOD_UPDATES);
+
+// ---- drawing
+
+extern "C" void *timescene_display()
+{
+    Self<TIMESCENE> self(on_instance);
+    if (!self) return self.refuse();
+    Visit visit(as_scene(self));
+    if (!visit) return self.done(nullptr);
+    if (!refresh(self)) return self.fail("display : timescene contains no dynamic instance");
+    return self.done_if(draw_source(self) && send(self, "^display"));
+}
+ZL_METHOD(TimeScene, "display", timescene_display, METHOD_UPDATES);
+
+extern "C" void *timescene_universal(const char *message)
+{
+    Self<TIMESCENE> self(on_instance);
+    if (!self) return self.refuse();
+    Visit visit(as_scene(self), message);
+    if (!visit) return self.done(nullptr);
+    if (!refresh(self)) return self.fail("universal : timescene contains no dynamic instance");
+    const bool drawn = !g_is_display_method(message) || draw_source(self);
+    return self.done_if(drawn && send(self, "^universal", message));
+}
+ZL_METHOD(TimeScene, "universal", timescene_universal, METHOD_UPDATES);
+
+extern "C" void *timescene_get_bnd_box(double *x_min, double *x_max, double *y_min, double *y_max,
+                                       double *z_min, double *z_max)
+{
+    Self<TIMESCENE> self(on_instance);
+    if (!self) return self.refuse();
+    replace_lost_arrays(self);
+    return self.done(send(self, "^get-bnd-box", x_min, x_max, y_min, y_max, z_min, z_max));
+}
+ZL_METHOD(TimeScene, "get-bnd-box", timescene_get_bnd_box, 0);
+
+// ---- time
+
+extern "C" void *timescene_is_time_dependent()
+{
+    Self<TIMESCENE> self(on_instance);
+    if (!self) return self.refuse();
+    return self.done();
+}
+ZL_METHOD(TimeScene, "is-time-dependent", timescene_is_time_dependent, METHOD_UPDATES);
+
+// Whoever changes the variable asks for a new picture.
+extern "C" void *timescene_get_time_var()
+{
+    Self<TIMESCENE> self(on_instance);
+    if (!self) return self.refuse();
+    return self.done(&self->time);
+}
+ZL_METHOD(TimeScene, "get-time-var", timescene_get_time_var, METHOD_UPDATES);
+
+extern "C" void *timescene_get_times(double *first, double *last)
+{
+    Self<TIMESCENE> self(on_instance);
+    if (!self) return self.fail("timescene_get_times : can't manage classes");
+    Visit visit(as_scene(self));
+    if (!visit) return self.done(nullptr);
+    double own_first = DBL_MAX, own_last = -DBL_MAX;
+    if (self->dynamic) send(self->dynamic, "get-times", &own_first, &own_last);
+    if (self->next_scene) {
+        send(self->next_scene, "get-times", first, last);
+        own_first = std::min(own_first, *first);
+        own_last = std::max(own_last, *last);
+    }
+    if (own_first > own_last) return self.done();
+    *first = own_first;
+    *last = own_last;
+    return self.done();
+}
+ZL_METHOD(TimeScene, "get-times", timescene_get_times, METHOD_UPDATES);
+
+extern "C" void *timescene_goto_time_send()
+{
+    Self<TIMESCENE> self(on_instance);
+    if (!self) return self.refuse();
+    if (self->dynamic) send(self->dynamic, "goto-time", self->time);
+    return self.done();
+}
+ZL_METHOD(TimeScene, "goto-time-send", timescene_goto_time_send, METHOD_UPDATES);
+
+extern "C" void *timescene_syncronize(double time)
+{
+    Self<TIMESCENE> self(on_instance);
+    if (!self) return self.refuse();
+    Visit visit(as_scene(self));
+    if (!visit) return self.done(nullptr);
+    if (self->sync) self->time = time;
+    if (self->next_scene) send(self->next_scene, "syncronize", time);
+    return self.done();
+}
+ZL_METHOD(TimeScene, "syncronize", timescene_syncronize, changes);
+
+extern "C" void *timescene_switch_sync_send()
+{
+    Self<TIMESCENE> self(on_instance);
+    if (!self) return self.refuse();
+    self->sync = !self->sync;
+    return self.done();
+}
+ZL_METHOD(TimeScene, "switch-sync-send", timescene_switch_sync_send, changes);
+
+// ---- what concerns the whole source
+
+extern "C" void *timescene_get_min_max(double *min, double *max)
+{
+    Self<TIMESCENE> self(on_instance);
+    if (!self) return self.refuse();
+    if (self->dynamic) send(self->dynamic, "get-min-max", min, max);
+    return self.done_if(send(self, "^get-min-max", min, max));
+}
+ZL_METHOD(TimeScene, "get-min-max", timescene_get_min_max, METHOD_UPDATES);
+
+extern "C" void *timescene_set_dim_of_value(int dimension)
+{
+    Self<TIMESCENE> self(on_instance);
+    if (!self) return self.fail("timescene_set_dim_of_value : can't manage classes");
+    Visit visit(as_scene(self));
+    if (!visit) return self.done(nullptr);
+    const char *no_object = "timescene_set_dim_of_value : no object in scene";
+    if (!self->object) return self.fail(no_object);
+    if (!g_has_superclass(self->object, class_named("Fe2d")) &&
+        !g_has_superclass(self->object, class_named("Fe3d")))
+        return self.fail("timescene_set_dim_of_value : superclass of object must be Fe3d or Fe2d");
+    if (!self->dynamic) return self.fail(no_object);
+    send(self->object, "set-dim-of-value", dimension);
+    send(self->dynamic, "set-dim-of-value", dimension);
+    if (self->next_scene) send(self->next_scene, "set-dim-of-value", dimension);
+    return self.done();
+}
+ZL_METHOD(TimeScene, "set-dim-of-value", timescene_set_dim_of_value, changes);
+
+// The scene shows the smooth object at once.
+extern "C" void *timescene_mollify_send()
+{
+    Self<TIMESCENE> self(on_instance);
+    if (!self) return self.refuse();
+    if (!self->dynamic) return self.done();
+    send(self->dynamic, "send-method", "mollify-send");
+    if (self->object) fetch(self);
+    return self.done();
+}
+ZL_METHOD(TimeScene, "mollify-send", timescene_mollify_send, changes);
+
+// ---- in the object browser
+
+// 'd' marks the way to the source, above the one to the object.
+extern "C" void *timescene_follow(INSTANCE **links, char *marks)
+{
+    Self<TIMESCENE> self(on_instance);
+    if (!self) return self.refuse();
+    constexpr int upper_right = 2;
+    if (self->dynamic) refresh(self);
+    send(self, "^follow", links, marks);
+    links[upper_right] = self->dynamic;
+    marks[upper_right] = 'd';
+    return self.done();
+}
+ZL_METHOD(TimeScene, "follow", timescene_follow, METHOD_UPDATES);
+
+extern "C" void *timescene_get_info(INSTANCE *list)
+{
+    Self<TIMESCENE> self(on_instance);
+    if (!self) return self.refuse();
+    send(self, "^get-info", list);
+    InfoLines add(list);
+    const char *method = self->dynamic_method;
+    add(format("dynamic       : %s", self->dynamic ? self->dynamic->isa->name : "NULL"));
+    add(format("time          : %f", self->time));
+    add(format("object time   : %f", self->object_time));
+    add(format("dynamic method: %s", method ? method : "NULL"));
+    add(format("sync          : %s", self->sync ? "on" : "off"));
+    return self.done();
+}
+ZL_METHOD(TimeScene, "get-info", timescene_get_info, METHOD_UPDATES);
+
+// ---- copies, which have no method for their source
+
+namespace
+{
+
+void copy_times(const TIMESCENE *from, TIMESCENE *to)
+{
+    to->time = from->time;
+    to->object_time = from->object_time;
+    to->sync = from->sync;
+}
+
+// The copy of a series begins with the step that is asked for it, and a scene may hold any step.
+const INSTANCE *whole_source(const TIMESCENE *scene)
+{
+    if (!g_has_superclass(scene->dynamic, TimeStep)) return scene->dynamic;
+    auto *step = reinterpret_cast<TIMESTEP *>(scene->dynamic);
+    return reinterpret_cast<INSTANCE *>(time::first_step(step));
+}
+
+} // namespace
+
+// Shares the source, but fetches an object of its own.
+extern "C" void *timescene_copy()
+{
+    Self<TIMESCENE> self(on_instance);
+    if (!self) return self.fail("copy : can't handle instance of class TimeScene");
+    TIMESCENE *copy = send(self, "^copy");
+    if (!copy) return self.done(nullptr);
+    refer(copy->object, nullptr);
+    refer(copy->dynamic, self->dynamic);
+    copy_times(self, copy);
+    return self.done(copy);
+}
+ZL_METHOD(TimeScene, "copy", timescene_copy, METHOD_UPDATES);
+
+extern "C" void *timescene_softcopy(TIMESCENE *target)
+{
+    Self<TIMESCENE> self(on_instance);
+    if (!self) return self.refuse();
+    Visit visit(as_scene(self));
+    if (!visit) return self.done(nullptr);
+    replace_lost_arrays(self);
+    TIMESCENE *copy = send(self, "^softcopy", target);
+    if (!copy) return self.fail("timescene_softcopy: can't create new timescene instance");
+    if (copy == self) return self.done();
+    copy_times(self, copy);
+    if (copy->dynamic == self->dynamic || softcopy_part(whole_source(self), copy->dynamic))
+        return self.done(copy);
+    if (!target) send(copy, "delete");
+    return self.done(nullptr);
+}
+ZL_METHOD(TimeScene, "softcopy", timescene_softcopy, METHOD_UPDATES);
+
+extern "C" void *timescene_hardcopy()
+{
+    Self<TIMESCENE> self(on_instance);
+    if (!self) return self.refuse();
+    Visit visit(as_scene(self));
+    if (!visit) return self.done(nullptr);
+    replace_lost_arrays(self);
+    TIMESCENE *copy = send(self, "^hardcopy");
+    if (!copy) return self.fail("timescene_hardcopy: can't create new timescene instance");
+    copy_times(self, copy);
+    if (hardcopy_part(whole_source(self), copy->dynamic)) return self.done(copy);
+    send(copy, "delete");
+    return self.done(nullptr);
+}
+ZL_METHOD(TimeScene, "hardcopy", timescene_hardcopy, METHOD_UPDATES);
+
+// ---- object files
+
+extern "C" void *timescene_xdr(XDR *xdrs)
+{
+    Self<TIMESCENE> self(on_instance);
+    if (!self) return self.refuse();
+    if (xdrs->x_op == XDR_ENCODE) replace_lost_arrays(self);
+    int version = 1;
+    const bool coded = g_xdr_version(xdrs, &version) && g_xdr_superclass(xdrs, self) &&
+                       xdr_double(xdrs, &self->time) && xdr_double(xdrs, &self->object_time) &&
+                       g_xdr_instance(xdrs, &self->dynamic) &&
+                       g_xdr_string(xdrs, &self->dynamic_method) &&
+                       check_display_method(xdrs, self->dynamic_method, self->dynamic_method) &&
+                       xdr_int(xdrs, &self->sync);
+    return self.done_if(coded);
+}
+ZL_METHOD(TimeScene, "xdr", timescene_xdr, changes);

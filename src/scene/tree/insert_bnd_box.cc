@@ -1,0 +1,82 @@
+// The box around the current scene's object, as twelve lines in a scene of their own.
+#include <algorithm>
+
+#include "kernel/objects/class.hh"
+#include "manager/standard.hh"
+#include "math/linear/box.hh"
+#include "zolpa/kernel/value_lists.h"
+#include "zolpa/scene/scene.h"
+#include "zolpa/triang/triang.h"
+
+using namespace zl;
+
+namespace
+{
+
+constexpr int edge_count = 12, points_of_edge = 10;
+
+// The edges end a little before the corners.
+void draw_edge(TRIANG1D *edge, const Vec3 &from, const Vec3 &to)
+{
+    const double size = length(to - from), gap = std::min(0.01, size / 2);
+    const Vec3 step = size > 0 ? gap / size * (to - from) : Vec3();
+    const Vec3 first = from + step, last = to - step;
+    for (int i = 0; i < points_of_edge; i++) {
+        const Vec3 p = first + double(i) / (points_of_edge - 1) * (last - first);
+        edge->x[i] = p[0];
+        edge->y[i] = p[1];
+        edge->z[i] = p[2];
+    }
+    edge->number_of_points = points_of_edge;
+}
+
+bool draw_box(const LIST_OF_INST *edges, const Box &box)
+{
+    constexpr int corners[edge_count][2] = {{0, 1}, {1, 3}, {3, 2}, {2, 0}, {1, 5}, {3, 7},
+                                            {2, 6}, {0, 4}, {4, 5}, {5, 7}, {7, 6}, {6, 4}};
+    for (int i = 0; i < edge_count; i++) {
+        auto *edge = reinterpret_cast<TRIANG1D *>(edges->entries[i]);
+        send(edge, "list-alloc", points_of_edge);
+        if (edge->max_number_of_points < points_of_edge) return false;
+        draw_edge(edge, box.corner(corners[i][0]), box.corner(corners[i][1]));
+    }
+    return true;
+}
+
+// The scene owns the lines.
+SCENE *make_scene(const Box &box)
+{
+    SCENE *scene = send(Scene, "new-instance", "bnd-box");
+    if (!scene) return nullptr;
+    LIST_OF_INST *edges = send(List_Of_Inst, "new-instance", "bnd-box");
+    scene->object = reinterpret_cast<INSTANCE *>(edges);
+    if (edges && send(edges, "list-alloc", edge_count, Triang1d, "bnd-box") && draw_box(edges, box))
+        return scene;
+    send(scene, "delete");
+    return nullptr;
+}
+
+} // namespace
+
+extern "C" void *root_insert_bnd_box_send()
+{
+    Self<INSTANCE> self(on_instance);
+    if (!self) return self.refuse();
+    if (!standard_manager) return self.fail("insert_bnd_box_send: can't get mgr");
+    auto *current = reinterpret_cast<SCENE *>(standard_manager->current);
+    if (!g_has_superclass(current, Scene))
+        return self.fail("insert_bnd_box_send: need a scene to insert bnd box");
+    if (!current->object) return self.fail("insert_bnd_box_send: scene has no object");
+    const Box box(current->object);
+    if (box.is_empty()) return self.fail("insert_bnd_box_send: no correct box found");
+    SCENE *scene = make_scene(box);
+    if (!scene) return self.fail("insert_bnd_box_send: can't create the box");
+    // The box is where the object is drawn.
+    std::copy_n(current->matrix[0], 16, scene->matrix[0]);
+    scene->matrix_flag = current->matrix_flag;
+    scene->next_scene = current->next_scene;
+    current->next_scene = scene;
+    send(standard_manager, "recalc-cross");
+    return self.done();
+}
+ZL_METHOD(Root, "insert-bnd-box-send", root_insert_bnd_box_send, changes);

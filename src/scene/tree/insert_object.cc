@@ -1,0 +1,63 @@
+// Where a new object goes in a chain of scenes: into the first empty one, or into a scene of its
+// own.
+#include "kernel/objects/class.hh"
+#include "scene/tree/scene.hh"
+#include "zolpa/math.h"
+
+using namespace zl;
+
+namespace
+{
+
+// The new scene comes between this one and the next, and keeps the next one alive.
+void link_behind(SCENE *scene, SCENE *added)
+{
+    refer(added->next_scene, scene->next_scene);
+    refer(scene->next_scene, added);
+}
+
+// A scene can join the chain itself, unless both have a next one already.
+bool join(SCENE *scene, SCENE *added)
+{
+    if (!scene->next_scene)
+        refer(scene->next_scene, added);
+    else if (!added->next_scene)
+        link_behind(scene, added);
+    else
+        return false;
+    return true;
+}
+
+// Under the same transformation as this scene's object.
+SCENE *add_scene_for(SCENE *scene, INSTANCE *object)
+{
+    SCENE *added = send(Scene, "new-instance", object->name);
+    if (!added) return nullptr;
+    g_matrix44_assign(scene->matrix, added->matrix);
+    added->matrix_flag = scene->matrix_flag;
+    refer(added->object, object);
+    link_behind(scene, added);
+    send(added, "delete"); // the chain alone holds it
+    return added;
+}
+
+} // namespace
+
+// With `append` the object goes to the end of the chain. Answers the scene that has it.
+extern "C" void *scene_insert_object(INSTANCE *object, int append)
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.refuse();
+    Visit visit(self);
+    if (!visit || !object) return self.done(nullptr);
+    if (!self->object) {
+        refer(self->object, object);
+        return self.done();
+    }
+    if (self->next_scene && (append || !self->next_scene->object))
+        return self.done(send(self->next_scene, "insert-object", object, append));
+    if (g_has_superclass(object, Scene) && join(self, reinterpret_cast<SCENE *>(object)))
+        return self.done(object);
+    return self.done(add_scene_for(self, object));
+}
+ZL_METHOD(Scene, "insert-object", scene_insert_object, changes);

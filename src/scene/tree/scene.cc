@@ -1,0 +1,226 @@
+// Scene, a node of the display tree: its parts, its copies, and how it is stored.
+#include "scene/tree/scene.hh"
+
+#include <cstring>
+#include <utility>
+
+#include "kernel/files/object_file.hh"
+#include "kernel/objects/class.hh"
+#include "kernel/objects/info.hh"
+#include "kernel/objects/method_table.hh"
+#include "kernel/system/text.hh"
+#include "manager/standard.hh"
+#include "zolpa/math.h"
+
+using namespace zl;
+
+ZL_CLASS(Scene, TreeObject, SCENE);
+
+namespace
+{
+
+bool is_scene(const INSTANCE *object)
+{
+    return g_has_superclass(object, Scene) && static_cast<const void *>(object->isa) != object;
+}
+
+} // namespace
+
+extern "C" void *scene_new_instance(const char *name)
+{
+    Self<CLASS> self(on_class);
+    if (!self) return self.refuse();
+    SCENE *scene = send(self, "^new-instance", name);
+    if (!scene) return self.fail("scene_new_instance: out of memory");
+    g_matrix44_set_identity(scene->matrix);
+    return self.done(scene);
+}
+ZL_METHOD(Scene, "new-instance", scene_new_instance, 0);
+
+extern "C" void *scene_free()
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.refuse();
+    give_back_part(std::exchange(self->next_scene, nullptr));
+    give_back_part(std::exchange(self->object, nullptr));
+    refer(self->suprop, nullptr);
+    g_strfree(self->method);
+    self->method = nullptr;
+    return self.done(send(self, "^free"));
+}
+ZL_METHOD(Scene, "free", scene_free, 0);
+
+extern "C" void *scene_set_next(SCENE *scene)
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.refuse();
+    if (!is_scene(reinterpret_cast<INSTANCE *>(scene)))
+        return self.fail("scene_set_next: can only set a Scene as next_scene");
+    refer(self->next_scene, scene);
+    return self.done();
+}
+ZL_METHOD(Scene, "set-next", scene_set_next, changes);
+
+extern "C" void *scene_set_object(INSTANCE *object)
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.refuse();
+    refer(self->object, object);
+    return self.done();
+}
+ZL_METHOD(Scene, "set-object", scene_set_object, changes);
+
+extern "C" void *scene_set_method(const char *name)
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.refuse();
+    store_method(self->method, name);
+    return self.done();
+}
+ZL_METHOD(Scene, "set-method", scene_set_method, changes);
+
+// The scene takes over how the graphic device draws now.
+extern "C" void *scene_store_suprop()
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.refuse();
+    if (self->suprop) return self.done_if(send(self->suprop, "store"));
+    self->suprop = send(Suprop, "store");
+    return self.done_if(self->suprop);
+}
+ZL_METHOD(Scene, "store-suprop", scene_store_suprop, changes);
+
+// ---- copies
+
+namespace
+{
+
+void copy_settings(const SCENE *from, SCENE *to)
+{
+    g_matrix44_assign(from->matrix, to->matrix);
+    to->matrix_flag = from->matrix_flag;
+    store_method(to->method, from->method);
+}
+
+} // namespace
+
+// Shares everything.
+extern "C" void *scene_copy()
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.refuse();
+    SCENE *copy = send(self, "^softcopy", nullptr);
+    if (!copy) return self.done(nullptr);
+    copy_settings(self, copy);
+    refer(copy->next_scene, self->next_scene);
+    refer(copy->object, self->object);
+    refer(copy->suprop, self->suprop);
+    return self.done(copy);
+}
+ZL_METHOD(Scene, "copy", scene_copy, METHOD_UPDATES);
+
+extern "C" void *scene_softcopy(SCENE *target)
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.refuse();
+    Visit visit(self);
+    if (!visit) return self.done(nullptr);
+    SCENE *copy = target ? target : send(self->isa, "new-instance", self->name);
+    if (!copy) return self.fail("scene_softcopy: can't create new scene instance");
+    if (copy == self) return self.done();
+    if (!softcopy_part(self->next_scene, copy->next_scene) ||
+        !softcopy_part(self->object, copy->object)) {
+        if (!target) send(copy, "delete");
+        return self.done(nullptr);
+    }
+    copy_settings(self, copy);
+    if (self->suprop) refer(copy->suprop, self->suprop);
+    return self.done(copy);
+}
+ZL_METHOD(Scene, "softcopy", scene_softcopy, METHOD_UPDATES);
+
+// Shares nothing.
+extern "C" void *scene_hardcopy()
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.refuse();
+    Visit visit(self);
+    if (!visit) return self.done(nullptr);
+    SCENE *copy = send(self, "^hardcopy");
+    if (!copy) return self.fail("scene_hardcopy: can't create new scene instance");
+    copy_settings(self, copy);
+    if (hardcopy_part(self->next_scene, copy->next_scene) &&
+        hardcopy_part(self->object, copy->object) && hardcopy_part(self->suprop, copy->suprop))
+        return self.done(copy);
+    send(copy, "delete");
+    return self.done(nullptr);
+}
+ZL_METHOD(Scene, "hardcopy", scene_hardcopy, METHOD_UPDATES);
+
+// ---- information
+
+extern "C" void *scene_get_info(INSTANCE *list)
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.refuse();
+    send(self, "^get-info", list);
+    auto add = [lines = InfoLines(list)](const char *title, const char *text) {
+        lines(format("%-14s: %s", title, text ? text : "NULL"));
+    };
+    constexpr const char *matrices[] = {"no matrix", "project matrix", "view matrix"};
+    const bool is_model = self->matrix_flag < 0 || self->matrix_flag > G_MATRIX_VIEW;
+    add("next scene", self->next_scene ? self->next_scene->name : nullptr);
+    add("object type", self->object ? self->object->isa->name : "no object");
+    if (self->object) add("object name", self->object->name);
+    add("matrix type     ", is_model ? "model matrix" : matrices[self->matrix_flag]);
+    add("display method", g_strip_method(self->method));
+    add("surface prop", self->suprop ? "ON" : "OFF");
+    return self.done();
+}
+ZL_METHOD(Scene, "get-info", scene_get_info, METHOD_UPDATES);
+
+// ---- object files
+
+namespace
+{
+
+// Whether this class or one below it has a method of the name that is not meant for drawing: one
+// of Root's, such as "free", or one that needs arguments.
+bool has_other_use(const CLASS *isa, const char *name)
+{
+    constexpr unsigned no_arguments = signature_of<>();
+    const METHOD *method = m_find(isa->methods, name, int(strlen(name)));
+    if (method && (isa == Root || method->signature > no_arguments)) return true;
+    for (const CLASS *below = isa->first_subclass; below; below = below->next_sibling)
+        if (has_other_use(below, name)) return true;
+    return false;
+}
+
+} // namespace
+
+bool zl::check_display_method(const XDR *xdrs, const char *in_file, char *&stored,
+                              const char *function)
+{
+    if (!in_file) return true;
+    const char *name = skip_prefixes(in_file);
+    if (!has_code(in_file) && (g_is_display_method(name) || !has_other_use(Root, name)))
+        return true;
+    error(format("%s: \"%s\" is no display method", function, name).c_str());
+    if (xdrs->x_op == XDR_DECODE) stored = g_strfree(stored);
+    return false;
+}
+
+extern "C" void *scene_xdr(XDR *xdrs)
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.refuse();
+    int version = 1;
+    bool coded = g_xdr_version(xdrs, &version) &&
+                 g_xdr_instance_of(xdrs, &self->next_scene, Scene) &&
+                 g_xdr_instance(xdrs, &self->object) && g_xdr_matrix44(xdrs, self->matrix) &&
+                 xdr_int(xdrs, &self->matrix_flag) && g_xdr_method(xdrs, &self->method) &&
+                 check_display_method(xdrs, g_strip_method(self->method), self->method) &&
+                 g_xdr_instance_of(xdrs, &self->suprop, Suprop);
+    return self.done_if(coded);
+}
+ZL_METHOD(Scene, "xdr", scene_xdr, changes);

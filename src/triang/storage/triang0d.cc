@@ -1,0 +1,19 @@
+// Triang0d, single points.
+#include <rpc/xdr.h>
+
+#include "triang/storage/storage.hh"
+
+using namespace zl;
+
+ZL_CLASS(Triang0d, TreeObject, TRIANG0D);
+
+extern "C" void *triang0d_xdr(XDR *xdrs)
+{
+    Self<TRIANG0D> self(on_instance);
+    if (!self) return self.refuse();
+    int version = 1;
+    bool coded = g_xdr_version(xdrs, &version) && xdr_double(xdrs, &self->x) &&
+                 xdr_double(xdrs, &self->y) && xdr_double(xdrs, &self->z);
+    return self.done_if(coded);
+}
+ZL_METHOD(Triang0d, "xdr", triang0d_xdr, changes);

@@ -1,0 +1,107 @@
+// SimplexGrid, what polygons and meshes have in common, and Triang1d, polygonal lines: their
+// storage and copies.
+#include "kernel/objects/info.hh"
+#include "kernel/system/text.hh"
+#include "triang/storage/storage.hh"
+
+using namespace zl;
+using namespace zl::triang;
+
+ZL_CLASS(SimplexGrid, TreeObject, TRIANG1D);
+ZL_CLASS(Triang1d, SimplexGrid, TRIANG1D);
+
+// ---- room
+
+extern "C" void *triang1d_list_alloc(int maximum)
+{
+    Self<TRIANG1D> self(on_instance);
+    if (!self) return self.refuse();
+    resize_points(self, maximum, is_planar<TRIANG1D>(self),
+                  "triang1d_list_alloc: can't allocate %c");
+    return self.done();
+}
+ZL_METHOD(Triang1d, "list-alloc", triang1d_list_alloc, changes);
+
+extern "C" void *triang1d_list_free()
+{
+    Self<TRIANG1D> self(on_instance);
+    if (!self) return self.refuse();
+    free_points(self);
+    return self.done();
+}
+ZL_METHOD(Triang1d, "list-free", triang1d_list_free, changes);
+
+extern "C" void *triang1d_list_growto(int number)
+{
+    Self<TRIANG1D> self(on_instance);
+    if (!self) return self.refuse();
+    if (self->max_number_of_points < number) send(self, "list-alloc", number);
+    return self.done();
+}
+ZL_METHOD(Triang1d, "list-growto", triang1d_list_growto, changes);
+
+extern "C" void *triang1d_reset()
+{
+    Self<TRIANG1D> self(on_instance);
+    if (!self) return self.refuse();
+    self->number_of_points = 0;
+    return self.done();
+}
+ZL_METHOD(Triang1d, "reset", triang1d_reset, changes);
+
+extern "C" void *triang1d_free()
+{
+    Self<TRIANG1D> self(on_instance);
+    if (!self) return self.refuse();
+    free_points(self);
+    return self.done(send(self, "^free"));
+}
+ZL_METHOD(Triang1d, "free", triang1d_free, 0);
+
+// ---- copies
+
+extern "C" void *triang1d_softcopy(TRIANG1D *target)
+{
+    Self<TRIANG1D> self(on_instance);
+    if (!self) return self.refuse();
+    if (target == self) return self.done();
+    TRIANG1D *copy = target ? target : send(self->isa, "new-instance", "softcopy");
+    if (!copy) return self.done(nullptr);
+    if (copy->max_number_of_points < self->number_of_points) {
+        send(copy, "list-free");
+        send(copy, "list-alloc", self->number_of_points);
+    }
+    if (copy->max_number_of_points >= self->number_of_points && copy_points(self, copy))
+        return self.done(copy);
+    if (!target) send(copy, "delete");
+    return self.done(nullptr);
+}
+ZL_METHOD(Triang1d, "softcopy", triang1d_softcopy, changes);
+
+extern "C" void *triang1d_hardcopy()
+{
+    Self<TRIANG1D> self(on_instance);
+    if (!self) return self.refuse();
+    TRIANG1D *copy = send(self->isa, "new-instance", "hardcopy");
+    if (!copy) return self.fail("triang_hardcopy: can't create new triang1d instance");
+    send(copy, "list-alloc", self->max_number_of_points);
+    if (copy->max_number_of_points == self->max_number_of_points && copy_points(self, copy))
+        return self.done(copy);
+    send(copy, "delete");
+    return self.done(nullptr);
+}
+ZL_METHOD(Triang1d, "hardcopy", triang1d_hardcopy, changes);
+
+// ---- information
+
+extern "C" void *triang1d_get_info(INSTANCE *list)
+{
+    Self<TRIANG1D> self(on_instance);
+    if (!self) return self.refuse();
+    send(self, "^get-info", list);
+    InfoLines add(list);
+    add(format("nr of points         : %d", self->number_of_points));
+    add(format("max nr of points     : %d", self->max_number_of_points));
+    return self.done();
+}
+ZL_METHOD(Triang1d, "get-info", triang1d_get_info, METHOD_UPDATES);

@@ -1,0 +1,135 @@
+// Triang2d, triangulations of surfaces and planar domains: their storage and copies.
+#include "kernel/objects/info.hh"
+#include "kernel/system/text.hh"
+#include "triang/storage/storage.hh"
+
+using namespace zl;
+using namespace zl::triang;
+
+ZL_CLASS(Triang2d, SimplexGrid, TRIANG2D);
+
+// ---- room
+
+extern "C" void *triang2d_list_alloc(int points, int elements)
+{
+    Self<TRIANG2D> self(on_instance);
+    if (!self) return self.refuse();
+    const bool planar = is_planar<TRIANG2D>(self), unlinked = is_unlinked<TRIANG2D>(self);
+    forget_borrowed<TRIANG2D>(self);
+    const char *complaint = "triang2d_alloc: no space for new vertex-field";
+    bool resized = resize_points(points_of<TRIANG2D>(self), points, planar,
+                                 "couldn't get new memory for %c-points") &&
+                   resize_elements<TRIANG2D>(self, elements, unlinked, complaint, complaint);
+    return self.done_if(resized);
+}
+ZL_METHOD(Triang2d, "list-alloc", triang2d_list_alloc, changes);
+
+extern "C" void *triang2d_list_free()
+{
+    Self<TRIANG2D> self(on_instance);
+    if (!self) return self.refuse();
+    forget_borrowed<TRIANG2D>(self);
+    free_points(points_of<TRIANG2D>(self));
+    free_elements<TRIANG2D>(self);
+    return self.done();
+}
+ZL_METHOD(Triang2d, "list-free", triang2d_list_free, changes);
+
+extern "C" void *triang2d_list_growto(int points, int elements)
+{
+    Self<TRIANG2D> self(on_instance);
+    if (!self) return self.refuse();
+    return self.done(grow<TRIANG2D>(self, points, elements));
+}
+ZL_METHOD(Triang2d, "list-growto", triang2d_list_growto, changes);
+
+// Room for points, and the triangles of a source.
+extern "C" void *triang2d_point_list_alloc(int points, const TRIANG2D *source)
+{
+    Self<TRIANG2D> self(on_instance);
+    if (!self) return self.refuse();
+    const int elements = source ? source->max_number_of_elements : 0;
+    if (!send(self, "list-alloc", points, elements)) return self.done(nullptr);
+    if (!source || self->max_number_of_elements < elements) return self.done();
+    TRIANG2D whole = *source; // also what is not in use yet
+    whole.number_of_elements = elements;
+    const int number = self->number_of_elements;
+    const bool copied = copy_elements<TRIANG2D>(&whole, self);
+    self->number_of_elements = number;
+    return self.done_if(copied);
+}
+ZL_METHOD(Triang2d, "point-list-alloc", triang2d_point_list_alloc, changes);
+
+extern "C" void *triang2d_point_list_free()
+{
+    Self<TRIANG2D> self(on_instance);
+    if (!self) return self.refuse();
+    forget_borrowed<TRIANG2D>(self);
+    free_points(points_of<TRIANG2D>(self));
+    return self.done();
+}
+ZL_METHOD(Triang2d, "point-list-free", triang2d_point_list_free, changes);
+
+extern "C" void *triang2d_reset()
+{
+    Self<TRIANG2D> self(on_instance);
+    if (!self) return self.refuse();
+    self->number_of_points = self->number_of_elements = 0;
+    return self.done();
+}
+ZL_METHOD(Triang2d, "reset", triang2d_reset, changes);
+
+extern "C" void *triang2d_free()
+{
+    Self<TRIANG2D> self(on_instance);
+    if (!self) return self.fail("free : can't free Class Triang2d");
+    send(self, "list-free");
+    return self.done(send(self, "^free"));
+}
+ZL_METHOD(Triang2d, "free", triang2d_free, changes);
+
+// ---- copies
+
+extern "C" void *triang2d_softcopy(TRIANG2D *target)
+{
+    Self<TRIANG2D> self(on_instance);
+    if (!self) return self.refuse();
+    TRIANG2D *copy = send(self, "^softcopy", target);
+    if (copy && !copy_mesh<TRIANG2D>(self, copy)) {
+        if (!target) send(copy, "delete");
+        copy = nullptr;
+    }
+    return self.done(copy);
+}
+ZL_METHOD(Triang2d, "softcopy", triang2d_softcopy, METHOD_UPDATES);
+
+extern "C" void *triang2d_hardcopy()
+{
+    Self<TRIANG2D> self(on_instance);
+    if (!self) return self.refuse();
+    TRIANG2D *copy = send(self, "^hardcopy");
+    if (!copy) return self.fail("triang2d_hardcopy: can't create new triang2d instance");
+    bool copied =
+        send(copy, "list-alloc", self->max_number_of_points, self->max_number_of_elements) &&
+        send(self, "softcopy", copy);
+    if (copied) return self.done(copy);
+    send(copy, "delete");
+    return self.done(nullptr);
+}
+ZL_METHOD(Triang2d, "hardcopy", triang2d_hardcopy, METHOD_UPDATES);
+
+// ---- information
+
+extern "C" void *triang2d_get_info(INSTANCE *list)
+{
+    Self<TRIANG2D> self(on_instance);
+    if (!self) return self.refuse();
+    send(self, "^get-info", list);
+    InfoLines add(list);
+    add(format("num of points       : %d", self->number_of_points));
+    add(format("max num of points   : %d", self->max_number_of_points));
+    add(format("num of triangles    : %d", self->number_of_elements));
+    add(format("max num of triangles: %d", self->max_number_of_elements));
+    return self.done();
+}
+ZL_METHOD(Triang2d, "get-info", triang2d_get_info, METHOD_UPDATES);

@@ -1,0 +1,24 @@
+// Slider, a value bar that shows a fixed range, by default from 0 to 1.
+#include "widgets/bars/bar1d.hh"
+
+#include "kernel/objects/class.hh"
+
+using namespace zl;
+
+ZL_CLASS(Slider, Ruler, BAR1D);
+
+extern "C" void *slider_new_instance(void *variable, const char *label, int declaration_format)
+{
+    Self<CLASS> self(on_class);
+    if (!self) return self.refuse();
+    BAR1D *slider =
+        send(self, "@Bar1d:new-instance", label, variable, declaration_format, BAR_SLIDER);
+    if (!slider) return self.fail("Can't create slider instance");
+    slider->offset = 0;
+    slider->scale = 1;
+    slider->min_value = 0;
+    slider->max_value = 1;
+    place_mark(slider);
+    return self.done(slider);
+}
+ZL_METHOD(Slider, "new-instance", slider_new_instance, 0);

@@ -1,0 +1,221 @@
+// Checkbox, a button that shows and switches a flag: an int of the client, or bits of the word that
+// belongs to its field.
+#include "zolpa/widgets/checkbox.h"
+
+#include "kernel/objects/free_hook.hh"
+#include "manager/standard.hh"
+#include "widgets/buttons/checkbox.hh"
+#include "widgets/buttons/press.hh"
+
+using namespace zl;
+
+ZL_CLASS(Checkbox, Button, CHECKBOX);
+
+namespace
+{
+
+int *bits_of(const CHECKBOX *box)
+{
+    return box->owner ? box->owner->bit_field : nullptr;
+}
+
+// Clients of check boxes look at their variable, and get no arguments.
+void tell_target(CHECKBOX *box)
+{
+    INSTANCE *receiver = receiver_of(reinterpret_cast<BUTTON *>(box));
+    if (receiver && names_method(box->method)) send_stored(receiver, box->method);
+}
+
+} // namespace
+
+bool zl::is_on(const CHECKBOX *box)
+{
+    const int *bits = bits_of(box);
+    return (box->variable && *box->variable) || (bits && *bits & box->mask);
+}
+
+extern "C" void *checkbox_new_instance(const char *label, int *variable)
+{
+    Self<CLASS> self(on_class);
+    if (!self) return self.refuse();
+    CHECKBOX *box = send(self, "^new-instance", nullptr, nullptr, label);
+    if (!box) return self.fail("Can't create checkbox instance");
+    box->variable = variable;
+    return self.done(box);
+}
+ZL_METHOD(Checkbox, "new-instance", checkbox_new_instance, 0);
+
+extern "C" void *checkbox_new_item(const char *name)
+{
+    Self<CLASS> self(on_class);
+    if (!self) return self.refuse();
+    return self.done(send(self, "new-instance", name, nullptr));
+}
+ZL_METHOD(Checkbox, "new-item", checkbox_new_item, 0);
+
+extern "C" void *checkbox_free()
+{
+    Self<CHECKBOX> self(on_instance);
+    if (!self) return self.refuse();
+    watch(self->owner, nullptr);
+    return self.done(send(self, "^free"));
+}
+ZL_METHOD(Checkbox, "free", checkbox_free, 0);
+
+// ---- the flag
+
+extern "C" void *checkbox_get_flag(int *flag)
+{
+    Self<CHECKBOX> self(on_instance);
+    if (!self) return self.refuse();
+    if (!flag) return self.fail("checkbox_get_flag: invalid NULL argument");
+    *flag = is_on(self);
+    return self.done();
+}
+ZL_METHOD(Checkbox, "get-flag", checkbox_get_flag, 0);
+
+// The bits of a field are set by 1 alone, a variable by any number but 0.
+extern "C" void *checkbox_set_flag(int flag)
+{
+    Self<CHECKBOX> self(on_instance);
+    if (!self) return self.refuse();
+    if (int *bits = bits_of(self))
+        *bits = flag == 1 ? *bits | self->mask : *bits & ~self->mask;
+    else if (self->variable)
+        *self->variable = flag != 0;
+    send(self, "set-refresh", 1);
+    return self.done();
+}
+ZL_METHOD(Checkbox, "set-flag", checkbox_set_flag, 0);
+
+extern "C" void *checkbox_switch_flag()
+{
+    Self<CHECKBOX> self(on_instance);
+    if (!self) return self.refuse();
+    if (!bits_of(self) && !self->variable) return self.fail("checkbox_set_flag: the_flag == NULL");
+    send(self, "set-flag", !is_on(self));
+    return self.done();
+}
+ZL_METHOD(Checkbox, "switch-flag", checkbox_switch_flag, 0);
+
+extern "C" void *checkbox_switch_on()
+{
+    Self<CHECKBOX> self(on_instance);
+    if (!self) return self.refuse();
+    send(self, "set-flag", 1);
+    return self.done();
+}
+ZL_METHOD(Checkbox, "switch-on", checkbox_switch_on, 0);
+
+extern "C" void *checkbox_switch_off()
+{
+    Self<CHECKBOX> self(on_instance);
+    if (!self) return self.refuse();
+    send(self, "set-flag", 0);
+    return self.done();
+}
+ZL_METHOD(Checkbox, "switch-off", checkbox_switch_off, 0);
+
+extern "C" void *checkbox_set_variable(int *variable)
+{
+    Self<CHECKBOX> self(on_instance);
+    if (!self) return self.refuse();
+    if (self->owner) return self.fail("Can't set variable");
+    self->variable = variable;
+    send(self, "update");
+    return self.done();
+}
+ZL_METHOD(Checkbox, "set-variable", checkbox_set_variable, 0);
+
+// ---- in a field
+
+extern "C" void *checkbox_set_mask(int mask)
+{
+    Self<CHECKBOX> self(on_instance);
+    if (!self) return self.refuse();
+    self->mask = mask;
+    return self.done();
+}
+ZL_METHOD(Checkbox, "set-mask", checkbox_set_mask, 0);
+
+extern "C" void *checkbox_set_dependency_masks(int on_1, int on_2, int off_1, int off_2)
+{
+    Self<CHECKBOX> self(on_instance);
+    if (!self) return self.refuse();
+    set_masks(self->dependencies, on_1, on_2, off_1, off_2);
+    return self.done();
+}
+ZL_METHOD(Checkbox, "set-dependency-masks", checkbox_set_dependency_masks, 0);
+
+// Bit i of `bits` says whether dependency mask i of this box holds the other box.
+extern "C" void *checkbox_set_checkfield_bits(CHECKBOX *other, int bits)
+{
+    Self<CHECKBOX> self(on_instance);
+    if (!self) return self.refuse();
+    if (!g_has_superclass(self->group, CheckField))
+        return self.fail("checkbox_set_bit: not member of a checkfield");
+    if (!other || other->group != self->group || !other->mask || !self->mask)
+        return self.fail("checkbox_set_bit: not member of the same checkfield");
+    for (int i = 0; i < 4; i++) {
+        int &mask = self->dependencies[i];
+        mask = bits & 1 << i ? mask | other->mask : mask & ~other->mask;
+    }
+    return self.done();
+}
+ZL_METHOD(Checkbox, "set-checkfield-bits", checkbox_set_checkfield_bits, 0);
+
+// ---- drawing and clicks
+
+// What is on looks pressed in and has a light at its left edge; what has no flag is flat.
+extern "C" void *checkbox_default_draw()
+{
+    Self<CHECKBOX> self(on_instance);
+    if (!self) return self.refuse();
+    Face face(as_item(self));
+    if (!face) return self.done();
+    face.draw(bevel_of(reinterpret_cast<BUTTON *>(static_cast<CHECKBOX *>(self)), face));
+    Face inner = face.inset(5);
+    inner.print(self->label);
+    bool has_flag = self->variable || bits_of(self), on = is_on(self);
+    int upper = face.active && has_flag && on ? PRESSED_LOWER_COLOR : PRESSED_UPPER_COLOR;
+    int lower = face.active && has_flag && !on ? PRESSED_LOWER_COLOR : PRESSED_UPPER_COLOR;
+    g_3d_rect_single_line(face.device, upper, lower, inner.left, inner.bottom, inner.right,
+                          inner.top);
+    const double u = face.u;
+    if (on) // on the frame, since the label may fill all that is inside
+        g_filled_rect(face.device, LIGHT_ON_COLOR, inner.left - u, inner.bottom - 2 * u,
+                      inner.left + u, inner.top + 2 * u);
+    return self.done();
+}
+ZL_METHOD(Checkbox, "default-draw", checkbox_default_draw, 0);
+
+extern "C" void *checkbox_default_action(const CTL_EVENT *)
+{
+    Self<CHECKBOX> self(on_instance);
+    if (!self) return self.refuse();
+    Held held(static_cast<CHECKBOX *>(self));
+    send(self, "switch-state");
+    send(self, "switch-flag");
+    tell_target(self);
+    send(self, "use-redraw-flag", nullptr);
+    return self.done();
+}
+ZL_METHOD(Checkbox, "default-action", checkbox_default_action, 0);
+
+// The action of boxes in a field.
+extern "C" void *checkbox_checkfield_action(const CTL_EVENT *event)
+{
+    Self<CHECKBOX> self(on_instance);
+    if (!self) return self.refuse();
+    if (!g_has_superclass(self->group, CheckField))
+        return self.fail("checkbox_checkfield_action: Illegal use!!");
+    Held held(static_cast<CHECKBOX *>(self));
+    send(self, "switch-state");
+    send(self, "switch-flag");
+    const int *masks = is_on(self) ? self->dependencies : self->dependencies + 2;
+    send(self->group, "check-boxes", masks[0], masks[1], event);
+    tell_target(self);
+    send(self, "use-redraw-flag", event);
+    return self.done();
+}
+ZL_METHOD(Checkbox, "checkfield-action", checkbox_checkfield_action, 0);

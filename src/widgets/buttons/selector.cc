@@ -1,0 +1,172 @@
+// Selector, radio buttons that choose pages. The page of the current button is shown in the group
+// around the selector; the others are in no group.
+#include <cstring>
+#include <vector>
+
+#include "kernel/objects/free_hook.hh"
+#include "manager/items/members.hh"
+#include "manager/standard.hh"
+#include "widgets/face.hh"
+#include "zolpa/widgets/choices.h"
+
+using namespace zl;
+
+ZL_CLASS(Selector, Radio, SELECTOR);
+
+namespace
+{
+
+// NULL for a button that chooses no page, or whose page is gone.
+GROUP *page_of(const ITEM *item)
+{
+    if (!g_has_superclass(item, Button)) return nullptr;
+    auto *button = reinterpret_cast<const BUTTON *>(item);
+    const char *action = g_strip_method(button->action);
+    bool chooses_page = action && strcmp(action, "selector-action") == 0;
+    if (!chooses_page || !g_has_superclass(button->target, Group)) return nullptr;
+    return as_group(button->target);
+}
+
+std::vector<GROUP *> pages_of(SELECTOR *selector)
+{
+    std::vector<GROUP *> pages;
+    for (ITEM *member : members(as_group(selector)))
+        if (GROUP *page = page_of(member)) pages.push_back(page);
+    return pages;
+}
+
+} // namespace
+
+extern "C" void *selector_new_instance(const char *name)
+{
+    Self<CLASS> self(on_class);
+    if (!self) return self.refuse();
+    SELECTOR *selector = send(self, "^new-instance", name);
+    if (!selector) return self.done(nullptr);
+    send(selector, "set-add-action", "def-add-inter-action", "send-remove-inter-action");
+    return self.done(selector);
+}
+ZL_METHOD(Selector, "new-instance", selector_new_instance, 0);
+
+// The page on show ends with the group that it stands in, the others with the selector.
+extern "C" void *selector_free()
+{
+    Self<SELECTOR> self(on_instance);
+    if (!self) return self.refuse();
+    watch(self->page, nullptr);
+    for (GROUP *page : pages_of(self))
+        if (!page->group) send(page, "delete");
+    return self.done(send(self, "^free"));
+}
+ZL_METHOD(Selector, "free", selector_free, 0);
+
+// Answers the button of the page.
+extern "C" void *selector_add_group(GROUP *page, double width, double height)
+{
+    Self<SELECTOR> self(on_instance);
+    if (!self || !page) return self.refuse();
+    BUTTON *button = send(Button, "new-instance", "update", page, page->name);
+    if (!button) return self.done(nullptr);
+    send(button, "set-pref-size", width, height);
+    send(button, "set-redraw-flag", 0);
+    send(self, "add-inter", button);
+    send(button, "set-action", "selector-action");
+    return self.done(button);
+}
+ZL_METHOD(Selector, "add-group", selector_add_group, 0);
+
+// ---- the page on show
+
+extern "C" void *selector_select_group(GROUP *page)
+{
+    Self<SELECTOR> self(on_instance);
+    if (!self) return self.refuse();
+    GROUP *place = self->group;
+    if (self->page) {
+        place = self->page->group;
+        if (place) send(place, "remove-inter", self->page);
+    }
+    watch(self->page, page);
+    if (page && place) send(place, "add-inter", page);
+    return self.done();
+}
+ZL_METHOD(Selector, "select-group", selector_select_group, 0);
+
+extern "C" void *selector_active_this(BUTTON *button)
+{
+    Self<SELECTOR> self(on_instance);
+    if (!self) return self.refuse();
+    if (!button) return self.done(nullptr);
+    send(self, "select-group", page_of(as_item(button)));
+    return self.done(send(self, "^active-this", button));
+}
+ZL_METHOD(Selector, "active-this", selector_active_this, 0);
+
+// A page that was chosen before the selector had a place appears together with it.
+extern "C" void *selector_def_add_inter_action()
+{
+    Self<SELECTOR> self(on_instance);
+    if (!self) return self.refuse();
+    send(self, "send-add-inter-action");
+    if (self->page && !self->page->group && self->group) send(self->group, "add-inter", self->page);
+    return self.done();
+}
+ZL_METHOD(Selector, "def-add-inter-action", selector_def_add_inter_action, 0);
+
+// Pages as large as possible are laid out by being shown. They all get their size at once, so that
+// their items are where recorded clicks expect them.
+extern "C" void *selector_calc_groups()
+{
+    Self<SELECTOR> self(on_instance);
+    if (!self) return self.refuse();
+    std::vector<GROUP *> largest = pages_of(self);
+    std::erase_if(largest, [](const GROUP *page) {
+        return page->pref_size[0] != MENU_MAX_SIZE && page->pref_size[1] != MENU_MAX_SIZE;
+    });
+    if (largest.empty()) return self.done();
+    GROUP *shown = self->page;
+    send(self, "select-group", nullptr);
+    for (GROUP *page : largest) send(self, "select-group", page);
+    send(self, "select-group", shown);
+    return self.done();
+}
+ZL_METHOD(Selector, "calc-groups", selector_calc_groups, 0);
+
+// The action of the page buttons.
+extern "C" void *button_selector_action(const CTL_EVENT *event)
+{
+    Self<BUTTON> self(on_instance);
+    if (!self) return self.refuse();
+    Held held(static_cast<BUTTON *>(self));
+    send(self, "radio-action", event);
+    if (!self->group) return self.refuse();
+    GROUP *page = page_of(as_item(self));
+    send(self->group, "select-group", page);
+    if (page && page->action) send_stored(page, page->action, event);
+    return self.done();
+}
+ZL_METHOD(Button, "selector-action", button_selector_action, 0);
+
+// ---- what concerns hidden pages, too
+
+extern "C" void *selector_path_to_item(const char *path)
+{
+    Self<SELECTOR> self(on_instance);
+    if (!self) return self.refuse();
+    if (g_strempty(path)) return self.done(nullptr);
+    if (ITEM *found = send(self, "^path-to-item", path)) return self.done(found);
+    for (GROUP *page : pages_of(self))
+        if (ITEM *found = send(page, "path-to-item", path)) return self.done(found);
+    return self.done(nullptr);
+}
+ZL_METHOD(Selector, "path-to-item", selector_path_to_item, 0);
+
+extern "C" void *selector_set_redraw_flag(int flag)
+{
+    Self<SELECTOR> self(on_instance);
+    if (!self) return self.refuse();
+    send(self, "^set-redraw-flag", flag);
+    for (GROUP *page : pages_of(self)) send(page, "set-redraw-flag", flag);
+    return self.done();
+}
+ZL_METHOD(Selector, "set-redraw-flag", selector_set_redraw_flag, 0);

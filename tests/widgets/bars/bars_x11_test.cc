@@ -1,0 +1,197 @@
+// A panel of value bars and lists in the control window, used with a real mouse.
+#include <gtest/gtest.h>
+
+#include <X11/Xlib.h>
+#include <cstdlib>
+
+#include "kernel/objects/class.hh"
+#include "kernel/system/text.hh"
+#include "manager/control/ctl_x11.hh"
+#include "manager/standard.hh"
+#include "zolpa/widgets.h"
+
+using namespace zl;
+
+namespace
+{
+
+double told; // what the client found in its variable
+
+class BarPanel : public testing::Test
+{
+protected:
+    BarPanel()
+    {
+        manager = send(Manager, "get-stdmgr");
+        layer = send(Layer, "new-instance", "bars");
+        send(layer, "set-pref-size", 12.0, 20.0);
+        send(layer, "set-pref-pos", 0.0, 24.0);
+        send(manager, "add-layer", layer);
+    }
+    ~BarPanel() override { send(layer, "remove"); }
+
+    template <class Record> Record *add(Record *item, double width, double height)
+    {
+        send(item, "set-pref-size", width, height);
+        send(item, "set-fill-mode", mfNorthWest);
+        send(layer, "add-inter", item);
+        return item;
+    }
+    BAR1D *add_bar(CLASS *isa, void *variable, const char *label, int type = dfDouble)
+    {
+        BAR1D *bar = send(isa, "new-instance", variable, label, type);
+        return add(bar, MENU_MAX_SIZE, 1);
+    }
+
+    // A part of the drawn bar, for xdotool.
+    template <class Record> std::string at(Record *item, double x_share, double y_share = 0.5)
+    {
+        const CTL_INFO_X11 &info = *current_ctl_info_x11;
+        double left, bottom, right, top;
+        int state, x, y;
+        g_get_abs_pos(reinterpret_cast<ITEM *>(item), &left, &bottom, &right, &top, &state);
+        Window child;
+        XTranslateCoordinates(info.display, info.window, DefaultRootWindow(info.display),
+                              int((left + x_share * (right - left)) * info.scale_x),
+                              int((top + y_share * (bottom - top)) * info.scale_y), &x, &y, &child);
+        return format(" mousemove %d %d", x, y);
+    }
+
+    // Does something and lets the program see it all.
+    void act(const std::string &actions)
+    {
+        std::string command = "xdotool " + actions + "; xdotool getmouselocation > /dev/null";
+        EXPECT_EQ(system(command.c_str()), 0);
+        CTL_EVENT event;
+        int type;
+        do {
+            manager->control->handle_events(&event, 0);
+            type = event.type;
+            g_manager_dispatch_event(manager, &event);
+        } while (type && type != EV_HELD);
+        send(manager, "check-refresh");
+    }
+
+    void save_picture(const char *name)
+    {
+        manager->control->update();
+        const char *folder = getenv("ZL_TEST_PICTURES");
+        if (folder) (void)!system(format("import -window root %s/%s.png", folder, name).c_str());
+    }
+
+    MANAGER *manager;
+    LAYER *layer;
+};
+
+} // namespace
+
+TEST_F(BarPanel, FollowsTheMouse)
+{
+    double temperature = 3.5, opacity = 0.3, off = 0.7;
+    int steps = 4, first = 0;
+    BAR1D *ruler = add_bar(Ruler, &temperature, "temperature");
+    BAR1D *whole = add_bar(Ruler, &steps, "steps", dfInt);
+    BAR1D *slider = add_bar(Slider, &opacity, "opacity");
+    send(add_bar(Slider, &off, "switched off"), "set", INACTIVE);
+    send(add_bar(Ruler, &off, "switched off"), "set", INACTIVE);
+    VEC3 blue = {0.4, 0.6, 0.9};
+    send(slider, "set-bar-color", &blue);
+    BAR1D *scroll = add_bar(Scrollbar, &first, "pages", dfInt);
+    send(scroll, "set-bar-size", 10.0);
+    send(scroll, "set-total-size", 50.0);
+    XLIST *list = add<XLIST>(send(XList, "new-instance", nullptr, nullptr, "names"), 11, 8);
+    for (int i = 0; i < 100; i++) send(list, "add-to-list", format("mesh %d", i).c_str());
+    act(at(layer, 0.5));
+    save_picture("bars-rest");
+
+    act(at(slider->pure, 0.5) + " click 1");
+    EXPECT_NEAR(opacity, 0.5, 0.01);
+    act(at(slider->pure, 0.5) + " mousedown 1" + at(slider->pure, 2, 9));
+    EXPECT_EQ(opacity, 1);
+    act("mouseup 1");
+
+    // Past the end of the ruler the window moves on, and the pointer stays with the mark.
+    act(at(ruler->pure, 0.45) + " mousedown 1" + at(ruler->pure, 0.999));
+    save_picture("bars-dragged");
+    EXPECT_NEAR(ruler->offset, 9, 1e-9);
+    EXPECT_NEAR(temperature, 9.4, 0.3);
+    act("mouseup 1");
+    EXPECT_NEAR(temperature, 9.4, 0.3);
+
+    ITEM *up = send(whole, "get-entry-by-name", ">", 0);
+    act(at(up, 0.5) + " click 1 click 1 click 1");
+    EXPECT_EQ(steps, 7);
+    act(at(scroll->pure, 0.9) + " click 1");
+    EXPECT_EQ(first, 8);
+    act(at(list->scroll->pure, 0.5, 0.9) + " click 1");
+    EXPECT_GT(list->list->start, 0);
+    act(at(list->list, 0.1, 0.1) + " click 1");
+    EXPECT_STRNE(list->choice, "");
+    save_picture("bars-used");
+
+    // What is typed comes into the range before the client hears of it.
+    add_method(
+        Root, "note-value", +[](BAR1D *bar) -> void * {
+            Self<double> value(on_both);
+            told = g_bar1d_get_bar_value(bar);
+            return value.done();
+        });
+    send(ruler, "set-min-max", -5.0, 20.0);
+    send(ruler, "set-instance", layer);
+    send(ruler, "set-method", "note-value");
+    ITEM *field = send(ruler, "get-entry-by-name", "input", 0);
+    act(at(field, 0.5) + " click 1 type 50");
+    save_picture("bars-edited");
+    act("key Return");
+    EXPECT_EQ(temperature, 20);
+    EXPECT_EQ(told, 20);
+
+    ITEM *name = send(list, "get-entry-by-name", "name", 0);
+    ITEM *ok = send(list, "get-entry-by-name", "Ok", 0);
+    act(at(name, 0.5) + " click 1 type 'mesh 9'");
+    act("key Tab type 7");
+    save_picture("bars-completed");
+    act(at(ok, 0.5) + " click 1");
+    EXPECT_STREQ(list->result, "mesh 97");
+    act(at(name, 0.5) + " click 1 type nonsense");
+    act(at(list->list, 0.1, 0.1) + " click 1");
+    const std::string clicked = list->choice;
+    act(at(ok, 0.5) + " click 1");
+    EXPECT_EQ(clicked.substr(0, 5), "mesh ");
+    EXPECT_EQ(list->result, clicked) << "and not what was typed before";
+
+    act(at(ruler->pure, 0.3) + " click 3");
+    EXPECT_TRUE(ruler->config_layer);
+    save_picture("bars-settings");
+    act(at(ruler->pure, 0.3) + " click 3");
+    EXPECT_FALSE(ruler->config_layer);
+}
+
+TEST_F(BarPanel, AButtonOpensAList)
+{
+    add_method(
+        XList, "fill", +[](const void *) -> void * {
+            Self<XLIST> self(on_instance);
+            for (const char *name : {"cube", "sphere", "torus"}) send(self, "add-to-list", name);
+            return self.done();
+        });
+    XLIST *list = send(XList, "new-instance", "no-operation-send", nullptr, "shapes");
+    BUTTON *button = add<BUTTON>(send(Button, "new-instance", nullptr, nullptr, "shapes"), 4, 1);
+    g_xlist_connect_button(list, button, "fill");
+    act(at(button, 0.5) + " click 1");
+    EXPECT_TRUE(send(list->group, "is-visible"));
+    EXPECT_EQ(list->list->count, 3);
+    save_picture("list-opened");
+    act(at(list->list, 0.5) + "; xdotool type to; xdotool key Tab Return");
+    EXPECT_STREQ(list->result, "torus") << "the user can type at once";
+    act(at(button, 0.5) + " click 1");
+    EXPECT_EQ(list->list->count, 3) << "filled anew";
+    send(list, "refill-list");
+    EXPECT_EQ(list->list->count, 3);
+
+    send(list, "strip", Button);
+    send(list, "strip", Input);
+    act(at(list->list, 0.1, 0.1) + " click 1 click 1");
+    EXPECT_STREQ(list->result, "cube");
+    save_picture("list-stripped");
+}
