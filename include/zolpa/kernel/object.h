@@ -115,12 +115,24 @@ extern CLASS_CAST g_class_cast_descriptor ZL_SYMBOL(g_class_cast_descriptor);
  * Always answers a function that can be called. */
 ZL_CODE zolpa(const void *receiver, const char *name, int form);
 
+/* Whether "()" means no arguments, and "(...)" any. Compilers did so before C23 had its number. */
+#if defined(__STDC_VERSION__) && __STDC_VERSION__ > 201710L
+#    if defined(__clang__) ? __clang_major__ >= 16 : __GNUC__ >= 13
+#        define ZL_C23_PROTOTYPES
+#    endif
+#endif
+
 /* ZOLPA (receiver, "name") (arguments ...) sends a message from C. Pass NULL, never 0, for a
  * pointer, and 12.0, never 12, for a double. C++ code uses zl::send, which checks this. */
-#if defined(__cplusplus) || (defined(__STDC_VERSION__) && __STDC_VERSION__ >= 202311L)
+#if defined(__cplusplus) || defined(ZL_C23_PROTOTYPES)
 typedef void *(*ZL_ANY_CODE)(...);
 #else
 typedef void *(*ZL_ANY_CODE)();
+#    if defined(__clang__) && __clang_major__ >= 15
+/* Before C23 only a function without a prototype takes any arguments. The warning about such a call
+ * belongs to the client's line, so that it must stay off there. */
+#        pragma clang diagnostic ignored "-Wdeprecated-non-prototype"
+#    endif
 #endif
 #define ZOLPA(receiver, name) ((ZL_ANY_CODE)zolpa((receiver), (name), #name[0]))
 

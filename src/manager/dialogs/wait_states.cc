@@ -246,7 +246,8 @@ ZL_METHOD(Manager, "process-events", manager_process_events, 0);
 extern "C" void *manager_enable_layer(const char *name)
 {
     Self<MANAGER> self(on_instance);
-    if (!self || !name) return self.refuse();
+    if (!self) return self.refuse();
+    if (!name) return self.fail("manager_enable_layer: no name");
     for (LAYER *layer : layers_from(self->menu))
         if (strcmp(layer->name, name) == 0) send(layer, "set", ACTIVE);
     send(self, "check-refresh");

@@ -56,7 +56,8 @@ void zl::release_layers(INTERACTIVE *item)
 extern "C" void *interactive_layer_list_add(LAYER *layer)
 {
     Self<INTERACTIVE> self(on_instance);
-    if (!self || !layer) return self.refuse();
+    if (!self) return self.refuse();
+    if (!layer) return self.fail("interactive_layer_list_add: no layer");
     if (layer->creator && layer->creator != self)
         return self.fail("layer can only belong to one interactive");
     if (!add_last(self->layers, {layer, nullptr})) return self.fail("Not enough memory.");

@@ -199,7 +199,8 @@ void release(LAYER *layer, const CTL_EVENT *event, CONTROLDEVICE *device)
 extern "C" void *layer_cause_action(CTL_EVENT *event)
 {
     Self<LAYER> self(on_instance);
-    if (!self || !event) return self.refuse();
+    if (!self) return self.refuse();
+    if (!event) return self.fail("layer_cause_action: no event");
     CONTROLDEVICE *device = control_device();
     if (!standard_manager || !device) return self.done(nullptr);
     if (event->type == EV_PRESS)

@@ -159,7 +159,8 @@ void zl::forget_layer(LAYER *layer)
 extern "C" void *manager_add_layer(LAYER *layer)
 {
     Self<MANAGER> self(on_instance);
-    if (!self || !layer) return self.refuse();
+    if (!self) return self.refuse();
+    if (!layer) return self.fail("");
     if (is_in_stack(self, layer)) return self.done();
     place_layer(self, layer);
     LAYER *below = topmost_layer(self);
@@ -178,7 +179,8 @@ ZL_METHOD(Manager, "add-layer", manager_add_layer, 0);
 extern "C" void *manager_remove_layer(LAYER *layer)
 {
     Self<MANAGER> self(on_instance);
-    if (!self || !layer) return self.refuse();
+    if (!self) return self.refuse();
+    if (!layer) return self.fail("");
     if (!is_in_stack(self, layer))
         return self.fail("Layer which should be removed not found in manager");
     const bool counted = layer->layer_flags & LAYER_OUT_OF_SIGHT && layer != self->menu;

@@ -66,7 +66,7 @@ extern "C" void *foreground_layer_new_instance(const char *name)
     Self<CLASS> self(on_class);
     if (!self) return self.refuse();
     LAYER *layer = send(self, "^new-instance", name);
-    if (!layer) return self.refuse();
+    if (!layer) return self.fail("");
     send(layer, "set-to-top", 1);
     send(layer, "set-fix-pos", 1);
     send(layer, "set-fixed-pos", 0.0, 1000.0); // the lower left corner
@@ -90,7 +90,7 @@ extern "C" void *foreground_layer_mgr_resized()
     Self<FOREGROUND_LAYER> self(on_instance);
     if (!self) return self.refuse();
     MANAGER *manager = send(self, "get-manager");
-    if (!manager) return self.refuse();
+    if (!manager) return self.fail("foreground_layer_mgr_resized: no manager");
     send(self, "set-pref-pos", self->fixed_pos[0], self->fixed_pos[1]);
     self->user_placement = 1;
     place_layer(manager, reinterpret_cast<LAYER *>(static_cast<FOREGROUND_LAYER *>(self)));
@@ -159,7 +159,8 @@ ZL_METHOD(Layer_Finder, "open-layer", layer_finder_open_layer, 0);
 extern "C" void *layer_finder_get_value(int *value)
 {
     Self<CYCLE_BUTTON> self(on_instance);
-    if (!self || !value) return self.refuse();
+    if (!self) return self.refuse();
+    if (!value) return self.fail("layer_finder_get_value: no place for the value");
     *value = -1; // none is selected
     return self.done();
 }

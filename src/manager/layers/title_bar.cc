@@ -135,7 +135,7 @@ extern "C" void *iconize_button_new_instance(const char *method, INSTANCE *targe
     Self<CLASS> self(on_class);
     if (!self) return self.refuse();
     ITEM *button = send(self, "^new-instance", method, target, name);
-    if (!button) return self.refuse();
+    if (!button) return self.fail("");
     send(button, "new-icondescr");
     send(button, "icon-alloc", 2);
     send(button, "prepare-icon-button");

@@ -122,7 +122,8 @@ bool route_key(MANAGER *manager, CTL_EVENT *event)
 extern "C" void *manager_cause_action(CTL_EVENT *event)
 {
     Self<MANAGER> self(on_instance);
-    if (!self || !event) return self.refuse();
+    if (!self) return self.refuse();
+    if (!event) return self.fail("manager_cause_action: no event");
     static int depth; // an action may wait for other events
     depth++;
     if (!event->layer) event->layer = send(self, "get-layer", event->x, event->y);
@@ -151,7 +152,8 @@ ZL_METHOD(Manager, "set-mouseactive", manager_set_mouseactive, 0);
 extern "C" void *manager_set_keyactive(ITEM *item)
 {
     Self<MANAGER> self(on_instance);
-    if (!self || !item) return self.refuse();
+    if (!self) return self.refuse();
+    if (!item) return self.fail("manager_set_keyactive: no item");
     if (self->key_active) return self.done(nullptr);
     send(item, "save-status");
     send(item, "set-keyactive");
@@ -176,7 +178,8 @@ void doomed_freed(INSTANCE *item, void *)
 extern "C" void *manager_delete_item(ITEM *item)
 {
     Self<MANAGER> self(on_instance);
-    if (!self || !item) return self.refuse();
+    if (!self) return self.refuse();
+    if (!item) return self.fail("manager_delete_item: no item");
     if (std::find(doomed.begin(), doomed.end(), item) != doomed.end()) return self.done();
     doomed.push_back(item);
     when_freed(item, doomed_freed, nullptr);

@@ -150,7 +150,8 @@ extern "C" void *timestep_merge(const TIMESTEP *other)
 {
     static int OK = 1;
     Self<TIMESTEP> self(on_instance);
-    if (!self || !other) return self.refuse();
+    if (!self) return self.refuse();
+    if (!other) return self.fail("");
     if (other->isa != self->isa) {
         printf("timestep_merge: objects have different classes\n");
         return self.done(nullptr);

@@ -43,7 +43,9 @@ SCENE *add_scene_for(SCENE *scene, INSTANCE *object)
 
 } // namespace
 
-// With `append` the object goes to the end of the chain. Answers the scene that has it.
+/// Puts an object into the chain of scenes: into this scene if it has none, and otherwise into a
+/// scene behind it, with `append` at the end of the chain. The scene takes a reference. Returns the
+/// scene that has the object, or NULL.
 extern "C" void *scene_insert_object(INSTANCE *object, int append)
 {
     Self<SCENE> self(on_instance);

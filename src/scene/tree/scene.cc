@@ -26,6 +26,7 @@ bool is_scene(const INSTANCE *object)
 
 } // namespace
 
+/// Returns a new scene without an object, with the identity as its matrix. The caller owns it.
 extern "C" void *scene_new_instance(const char *name)
 {
     Self<CLASS> self(on_class);
@@ -50,6 +51,8 @@ extern "C" void *scene_free()
 }
 ZL_METHOD(Scene, "free", scene_free, 0);
 
+/// Makes `scene` the next one in the chain, which is drawn after this one and is not moved by its
+/// matrix. Takes a reference to it and releases the former one.
 extern "C" void *scene_set_next(SCENE *scene)
 {
     Self<SCENE> self(on_instance);
@@ -61,6 +64,8 @@ extern "C" void *scene_set_next(SCENE *scene)
 }
 ZL_METHOD(Scene, "set-next", scene_set_next, changes);
 
+/// Sets the object that the scene shows, or none for NULL. Takes a reference to it and releases the
+/// former one.
 extern "C" void *scene_set_object(INSTANCE *object)
 {
     Self<SCENE> self(on_instance);
@@ -70,6 +75,8 @@ extern "C" void *scene_set_object(INSTANCE *object)
 }
 ZL_METHOD(Scene, "set-object", scene_set_object, changes);
 
+/// Sets the name of the method that displays the object; NULL stands for "display". The name is
+/// copied.
 extern "C" void *scene_set_method(const char *name)
 {
     Self<SCENE> self(on_instance);
@@ -79,7 +86,8 @@ extern "C" void *scene_set_method(const char *name)
 }
 ZL_METHOD(Scene, "set-method", scene_set_method, changes);
 
-// The scene takes over how the graphic device draws now.
+/// Saves the graphic device's present material, colours and drawing mode as the scene's own surface
+/// properties.
 extern "C" void *scene_store_suprop()
 {
     Self<SCENE> self(on_instance);
@@ -104,7 +112,8 @@ void copy_settings(const SCENE *from, SCENE *to)
 
 } // namespace
 
-// Shares everything.
+/// Returns a new scene that shares the object, the next scene and the surface properties with this
+/// one. The caller owns it.
 extern "C" void *scene_copy()
 {
     Self<SCENE> self(on_instance);
@@ -119,6 +128,9 @@ extern "C" void *scene_copy()
 }
 ZL_METHOD(Scene, "copy", scene_copy, METHOD_UPDATES);
 
+/// Copies the scene into `target`, or for NULL into a new scene that the caller owns. The object
+/// and the next scene are copied with "softcopy"; the surface properties are shared. Returns the
+/// copy, or NULL.
 extern "C" void *scene_softcopy(SCENE *target)
 {
     Self<SCENE> self(on_instance);
@@ -139,7 +151,7 @@ extern "C" void *scene_softcopy(SCENE *target)
 }
 ZL_METHOD(Scene, "softcopy", scene_softcopy, METHOD_UPDATES);
 
-// Shares nothing.
+/// Returns a copy of the whole chain that shares nothing with it, or NULL. The caller owns it.
 extern "C" void *scene_hardcopy()
 {
     Self<SCENE> self(on_instance);
@@ -159,6 +171,7 @@ ZL_METHOD(Scene, "hardcopy", scene_hardcopy, METHOD_UPDATES);
 
 // ---- information
 
+/// Adds lines that describe the scene to `list`, an object that answers "add-to-list".
 extern "C" void *scene_get_info(INSTANCE *list)
 {
     Self<SCENE> self(on_instance);

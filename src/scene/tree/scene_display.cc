@@ -105,6 +105,8 @@ const char *own_method(const SCENE *scene)
 
 } // namespace
 
+/// Draws the object with the scene's matrix, surface properties and display method, and then the
+/// next scene. Returns NULL if one of them fails.
 extern "C" void *scene_display()
 {
     Self<SCENE> self(on_instance);

@@ -55,6 +55,8 @@ extern "C" void *scene_follow(INSTANCE **links, char *marks)
 }
 ZL_METHOD(Scene, "follow", scene_follow, 0);
 
+/// Returns the first object in the tree from here that belongs to the class or uses the add-on, or
+/// NULL. No reference is taken.
 extern "C" void *scene_find_object(const void *class_or_addon)
 {
     Self<SCENE> self(on_instance);
@@ -66,6 +68,8 @@ extern "C" void *scene_find_object(const void *class_or_addon)
 }
 ZL_METHOD(Scene, "find-object", scene_find_object, 0);
 
+/// Sends `method`, which takes no arguments, through the tree from here until an object answers it
+/// with a result. Returns that result, or NULL.
 extern "C" void *scene_first_match_in_tree(const char *method)
 {
     Self<SCENE> self(on_instance);
@@ -77,6 +81,7 @@ extern "C" void *scene_first_match_in_tree(const char *method)
 }
 ZL_METHOD(Scene, "first-match-in-tree", scene_first_match_in_tree, 0);
 
+/// Asks the object and the next scene for the range of their function values.
 extern "C" void *scene_get_min_max(double *min, double *max)
 {
     Self<SCENE> self(on_instance);
@@ -84,6 +89,7 @@ extern "C" void *scene_get_min_max(double *min, double *max)
 }
 ZL_METHOD(Scene, "get-min-max", scene_get_min_max, 0);
 
+/// Passes the time on to the object and to the next scene.
 extern "C" void *scene_set_time(double time)
 {
     Self<SCENE> self(on_instance);
@@ -91,6 +97,8 @@ extern "C" void *scene_set_time(double time)
 }
 ZL_METHOD(Scene, "set-time", scene_set_time, 0);
 
+/// Passes the main time on to the object and to the next scene; time scenes that follow it take it
+/// over.
 extern "C" void *scene_syncronize(double time)
 {
     Self<SCENE> self(on_instance);
@@ -98,9 +106,11 @@ extern "C" void *scene_syncronize(double time)
 }
 ZL_METHOD(Scene, "syncronize", scene_syncronize, 0);
 
-// Some objects widen the range that they are given and others set it, so that they get a copy.
+/// Widens the range from `*first` to `*last` so that it holds all times at which the objects of the
+/// tree are defined.
 extern "C" void *scene_get_times(double *first, double *last)
 {
+    // Some objects widen the range that they are given and others set it, so that they get a copy.
     Self<SCENE> self(on_instance);
     if (!self) return self.refuse();
     Visit visit(self);
@@ -120,6 +130,8 @@ ZL_METHOD(Scene, "get-times", scene_get_times, 0);
 
 // ---- the box around everything
 
+/// Widens the given box so that it holds the objects of the tree, as their scenes' matrices place
+/// them.
 extern "C" void *scene_get_bnd_box(double *x_min, double *x_max, double *y_min, double *y_max,
                                    double *z_min, double *z_max)
 {

@@ -59,7 +59,7 @@ extern "C" void *simplexgrid_get_bnd_box(double *x_min, double *x_max, double *y
 }
 ZL_METHOD(SimplexGrid, "get-bnd-box", simplexgrid_get_bnd_box, METHOD_UPDATES);
 
-// Only points count that a triangle uses.
+/// Widens the given box so that it holds the surface. Only points that a triangle uses count.
 extern "C" void *triang2d_get_bnd_box(double *x_min, double *x_max, double *y_min, double *y_max,
                                       double *z_min, double *z_max)
 {
@@ -76,6 +76,7 @@ extern "C" void *triang2d_get_bnd_box(double *x_min, double *x_max, double *y_mi
 }
 ZL_METHOD(Triang2d, "get-bnd-box", triang2d_get_bnd_box, METHOD_UPDATES);
 
+/// Moves the surface so that the centre of its bounding box is the origin.
 extern "C" void *triang2d_center_send()
 {
     Self<TRIANG2D> self(on_instance);
@@ -89,7 +90,8 @@ extern "C" void *triang2d_center_send()
 }
 ZL_METHOD(Triang2d, "center-send", triang2d_center_send, changes);
 
-// Afterwards the longest side of the box reaches from -1 to 1.
+/// Centres and scales the surface so that the longest side of its bounding box reaches from -1 to
+/// 1.
 extern "C" void *triang2d_normalize_send()
 {
     Self<TRIANG2D> self(on_instance);

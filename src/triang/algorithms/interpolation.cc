@@ -95,6 +95,8 @@ extern "C" void *triang1d_interpol(const TRIANG1D *a, const TRIANG1D *b, double 
 }
 ZL_METHOD(Triang1d, "interpol", triang1d_interpol, changes);
 
+/// Makes the receiver the state between `a` (factor 0) and `b` (factor 1), two triangulations whose
+/// points correspond. Returns the receiver, or NULL.
 extern "C" void *triang2d_interpol(const TRIANG2D *a, const TRIANG2D *b, double factor)
 {
     if (is_none(1 - factor)) factor = 1;
@@ -109,6 +111,7 @@ extern "C" void *triang1d_interpol_fac(const TRIANG1D *a, const TRIANG1D *b, dou
 }
 ZL_METHOD(Triang1d, "interpol-fac", triang1d_interpol_fac, changes);
 
+/// Like "interpol", with a weight of its own for the points of `a` and of `b`.
 extern "C" void *triang2d_interpol_fac(const TRIANG2D *a, const TRIANG2D *b, double first,
                                        double second)
 {

@@ -152,6 +152,8 @@ void zl::triang::call_in(const void *array)
     }
 }
 
+/// Like "interpol", but the receiver borrows the arrays that it need not change from `before` or
+/// `after` instead of copying them.
 extern "C" void *triang2d_smart_interpol(const TRIANG2D *before, const TRIANG2D *after,
                                          double factor)
 {

@@ -58,7 +58,8 @@ extern "C" void *triang1d_merge(const TRIANG1D *other)
 }
 ZL_METHOD(Triang1d, "merge", triang1d_merge, changes);
 
-// Puts another triangulation beside the receiver. They stay unconnected.
+/// Appends copies of the points and triangles of `other`. The two pieces stay unconnected. Returns
+/// the receiver, or NULL when only one of them has z coordinates.
 extern "C" void *triang2d_merge(const TRIANG2D *other)
 {
     Self<TRIANG2D> self(on_instance);
@@ -106,6 +107,7 @@ extern "C" void *triang1d_list_shrink_send()
 }
 ZL_METHOD(Triang1d, "list-shrink-send", triang1d_list_shrink_send, changes);
 
+/// Releases the room for points and triangles that is not in use.
 extern "C" void *triang2d_list_shrink_send()
 {
     Self<TRIANG2D> self(on_instance);
@@ -126,6 +128,7 @@ extern "C" void *triang1d_optimize_mem_send()
 }
 ZL_METHOD(Triang1d, "optimize-mem-send", triang1d_optimize_mem_send, changes);
 
+/// Removes unused points and releases unused room. Instances of subclasses stay as they are.
 extern "C" void *triang2d_optimize_mem_send()
 {
     Self<TRIANG2D> self(on_instance);
@@ -137,7 +140,7 @@ extern "C" void *triang2d_optimize_mem_send()
 }
 ZL_METHOD(Triang2d, "optimize-mem-send", triang2d_optimize_mem_send, changes);
 
-// Removes the points that no triangle uses. The others keep their order.
+/// Removes the points that no triangle uses. The others keep their order.
 extern "C" void *triang2d_sort_points_send()
 {
     Self<TRIANG2D> self(on_instance);

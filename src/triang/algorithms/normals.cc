@@ -80,6 +80,9 @@ VEC3 *prepare(VEC3 *normals, int count)
 
 } // namespace
 
+/// Writes the unit normal of each triangle to `normals`, which has `max_number_of_elements`
+/// entries. For NULL the array is allocated, and the caller releases it with `vec3_free`. Returns
+/// the array, or NULL.
 extern "C" void *triang2d_get_triangle_normals(VEC3 *normals)
 {
     Self<TRIANG2D> self(on_instance);
@@ -93,6 +96,9 @@ extern "C" void *triang2d_get_triangle_normals(VEC3 *normals)
 }
 ZL_METHOD(Triang2d, "get-triangle-normals", triang2d_get_triangle_normals, METHOD_UPDATES);
 
+/// Writes a unit normal for each point, a weighted mean over its triangles, to `normals`, which has
+/// `max_number_of_points` entries. For NULL the array is allocated, and the caller releases it with
+/// `vec3_free`. Returns the array, or NULL.
 extern "C" void *triang2d_get_vertex_wnormals(VEC3 *normals)
 {
     Self<TRIANG2D> self(on_instance);
@@ -109,6 +115,7 @@ ZL_METHOD(Triang2d, "get-vertex-wnormals", triang2d_get_vertex_wnormals, METHOD_
 
 // ---- in the picture
 
+/// Draws each triangle's normal as a red line of the given length from its centre.
 extern "C" void *triang2d_draw_normals(const double *line_length)
 {
     Self<TRIANG2D> self(on_instance);
@@ -130,6 +137,7 @@ extern "C" void *triang2d_draw_normals(const double *line_length)
 }
 ZL_METHOD(Triang2d, "draw-normals", triang2d_draw_normals, METHOD_UPDATES);
 
+/// Displays the surface with its triangles' normals. A ruler sets their length.
 extern "C" void *triang2d_draw_normals_disp()
 {
     Self<TRIANG2D> self(on_instance);

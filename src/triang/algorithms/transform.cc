@@ -53,6 +53,7 @@ extern "C" void *triang1d_matrix_mult(const MATRIX44 m)
 }
 ZL_METHOD(Triang1d, "matrix-mult", triang1d_matrix_mult, changes);
 
+/// Transforms all points by the affine map `m`.
 extern "C" void *triang2d_matrix_mult(const MATRIX44 m)
 {
     return transform_receiver<TRIANG2D>(m, "triang2d_matrix_mult: can 't manage class");
@@ -65,12 +66,14 @@ extern "C" void *triang1d_model(const MATRIX44 m)
 }
 ZL_METHOD(Triang1d, "model", triang1d_model, changes);
 
+/// The same as "matrix-mult".
 extern "C" void *triang2d_model(const MATRIX44 m)
 {
     return transform_receiver<TRIANG2D>(m, "");
 }
 ZL_METHOD(Triang2d, "model", triang2d_model, changes);
 
+/// Moves all points by the vector `way`.
 extern "C" void *triang2d_translate(const VEC3 way)
 {
     Self<TRIANG2D> self(on_instance);

@@ -95,7 +95,8 @@ void add_normals(const Surface &surface, Vec3 *sums)
 
 } // namespace
 
-// The answer is good until the next call, for whichever surface.
+/// Returns a unit normal for each point, or NULL. The array belongs to the library and is valid
+/// until this message is sent again, to whichever surface.
 extern "C" void *triang2d_get_vertex_normals()
 {
     Self<TRIANG2D> self(on_instance);
@@ -114,12 +115,14 @@ extern "C" void *triang2d_get_vertex_normals()
 }
 ZL_METHOD(Triang2d, "get-vertex-normals", triang2d_get_vertex_normals, METHOD_UPDATES);
 
+/// Draws the surface on the standard graphic device: its edges, or smoothly shaded triangles, as
+/// the device's drawing mode says.
 extern "C" void *triang2d_display()
 {
     Self<TRIANG2D> self(on_instance);
     if (!self) return self.refuse();
     const GRAPHICDEVICE *device = graphic_device();
-    if (!device) return self.refuse();
+    if (!device) return self.fail("");
     check_loan(self);
     if (!self->number_of_points) return self.done();
     if (!is_sound(self)) return self.done(nullptr);

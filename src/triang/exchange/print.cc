@@ -137,6 +137,7 @@ extern "C" void *triang1d_show_send()
 }
 ZL_METHOD(Triang1d, "show-send", triang1d_show_send, changes);
 
+/// Prints the points, triangles and neighbours as tables on the standard output.
 extern "C" void *triang2d_show_send()
 {
     Self<TRIANG2D> self(on_instance);
@@ -192,6 +193,7 @@ extern "C" void *triang1d_c_show()
 }
 ZL_METHOD(Triang1d, "c-show", triang1d_c_show, changes);
 
+/// Prints C source text that builds the triangulation on the standard output.
 extern "C" void *triang2d_c_show()
 {
     Self<TRIANG2D> self(on_instance);

@@ -10,6 +10,8 @@ ZL_CLASS(Triang2d, SimplexGrid, TRIANG2D);
 
 // ---- room
 
+/// Resizes the arrays to hold this many points and triangles, and keeps what fits. The caller fills
+/// them and sets `number_of_points` and `number_of_elements`. Returns the receiver, or NULL.
 extern "C" void *triang2d_list_alloc(int points, int elements)
 {
     Self<TRIANG2D> self(on_instance);
@@ -24,6 +26,7 @@ extern "C" void *triang2d_list_alloc(int points, int elements)
 }
 ZL_METHOD(Triang2d, "list-alloc", triang2d_list_alloc, changes);
 
+/// Releases the arrays of points and triangles.
 extern "C" void *triang2d_list_free()
 {
     Self<TRIANG2D> self(on_instance);
@@ -35,6 +38,8 @@ extern "C" void *triang2d_list_free()
 }
 ZL_METHOD(Triang2d, "list-free", triang2d_list_free, changes);
 
+/// Enlarges the arrays to hold at least this many points and triangles. Returns the receiver, or
+/// NULL.
 extern "C" void *triang2d_list_growto(int points, int elements)
 {
     Self<TRIANG2D> self(on_instance);
@@ -43,7 +48,7 @@ extern "C" void *triang2d_list_growto(int points, int elements)
 }
 ZL_METHOD(Triang2d, "list-growto", triang2d_list_growto, changes);
 
-// Room for points, and the triangles of a source.
+/// Makes room for this many points, and copies the triangles of `source`, which may be NULL.
 extern "C" void *triang2d_point_list_alloc(int points, const TRIANG2D *source)
 {
     Self<TRIANG2D> self(on_instance);
@@ -60,6 +65,7 @@ extern "C" void *triang2d_point_list_alloc(int points, const TRIANG2D *source)
 }
 ZL_METHOD(Triang2d, "point-list-alloc", triang2d_point_list_alloc, changes);
 
+/// Releases the arrays of points and keeps the triangles.
 extern "C" void *triang2d_point_list_free()
 {
     Self<TRIANG2D> self(on_instance);
@@ -70,6 +76,7 @@ extern "C" void *triang2d_point_list_free()
 }
 ZL_METHOD(Triang2d, "point-list-free", triang2d_point_list_free, changes);
 
+/// Empties the triangulation and keeps its arrays.
 extern "C" void *triang2d_reset()
 {
     Self<TRIANG2D> self(on_instance);
@@ -90,6 +97,8 @@ ZL_METHOD(Triang2d, "free", triang2d_free, changes);
 
 // ---- copies
 
+/// Copies the points and triangles into `target`, or for NULL into a new triangulation that the
+/// caller owns. Returns the copy, or NULL.
 extern "C" void *triang2d_softcopy(TRIANG2D *target)
 {
     Self<TRIANG2D> self(on_instance);
@@ -103,6 +112,7 @@ extern "C" void *triang2d_softcopy(TRIANG2D *target)
 }
 ZL_METHOD(Triang2d, "softcopy", triang2d_softcopy, METHOD_UPDATES);
 
+/// Returns a copy with arrays of its own and the same capacity, or NULL. The caller owns it.
 extern "C" void *triang2d_hardcopy()
 {
     Self<TRIANG2D> self(on_instance);
@@ -120,6 +130,7 @@ ZL_METHOD(Triang2d, "hardcopy", triang2d_hardcopy, METHOD_UPDATES);
 
 // ---- information
 
+/// Adds the numbers of points and triangles to `list`, an object that answers "add-to-list".
 extern "C" void *triang2d_get_info(INSTANCE *list)
 {
     Self<TRIANG2D> self(on_instance);

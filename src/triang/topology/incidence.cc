@@ -65,6 +65,8 @@ bool list_edges(const TRIANG2D *mesh, const LIST_OF_INST *triangles, const LIST_
 
 } // namespace
 
+/// Returns a new `List_Of_Inst` that holds, for each point, the list of the triangles that meet
+/// there, or NULL. The caller deletes it.
 extern "C" void *triang2d_make_triangle_conn()
 {
     Self<TRIANG2D> self(on_instance);
@@ -77,6 +79,8 @@ extern "C" void *triang2d_make_triangle_conn()
 }
 ZL_METHOD(Triang2d, "make-triangle-conn", triang2d_make_triangle_conn, changes);
 
+/// Returns a new `List_Of_Inst` that holds, for each point, the list of the points joined to it by
+/// an edge, or NULL. The caller deletes it.
 extern "C" void *triang2d_make_edge_conn()
 {
     Self<TRIANG2D> self(on_instance);

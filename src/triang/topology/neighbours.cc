@@ -204,6 +204,8 @@ void *link_neighbours(Mesh *mesh, Prefer prefer, const char *complaint, Place wh
 
 } // namespace
 
+/// Computes the array `neighbour`: for each corner of a triangle the triangle across the opposite
+/// edge, or a negative number at the boundary.
 extern "C" void *triang2d_make_neighbour_send()
 {
     Self<TRIANG2D> self(on_instance);
@@ -213,6 +215,8 @@ extern "C" void *triang2d_make_neighbour_send()
 }
 ZL_METHOD(Triang2d, "make-neighbour-send", triang2d_make_neighbour_send, changes);
 
+/// Like "make-neighbour-send". Where more than two triangles share an edge it prefers the one with
+/// the highest number instead of the lowest.
 extern "C" void *triang2d_identify_nbs_send()
 {
     Self<TRIANG2D> self(on_instance);

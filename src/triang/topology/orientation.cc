@@ -77,6 +77,8 @@ bool may_be_turned(TRIANG2D *mesh)
 
 } // namespace
 
+/// Turns triangles over until all that are connected to the first one have its orientation, and
+/// prints how many were turned.
 extern "C" void *triang2d_orient_send()
 {
     Self<TRIANG2D> self(on_instance);
@@ -90,7 +92,7 @@ extern "C" void *triang2d_orient_send()
 }
 ZL_METHOD(Triang2d, "orient-send", triang2d_orient_send, changes);
 
-// Turns the whole surface over.
+/// Turns the whole surface over.
 extern "C" void *triang2d_switch_orient_send()
 {
     Self<TRIANG2D> self(on_instance);

@@ -122,7 +122,7 @@ extern "C" void *bar1d_new_instance(const char *label, void *variable, int decla
     if (self.as_class() == Bar1d)
         return self.fail("bar1d_new_instance: Bar1d is an ABSTRACT class.");
     BAR1D *bar = send(self, "^new-instance", label);
-    if (!bar) return self.refuse();
+    if (!bar) return self.fail("");
     send(bar, "set-fill-mode", mfNorthWest);
     set_initial_values(bar);
     bar->vhdl = g_vhdl_new(variable, declaration_format);
@@ -134,7 +134,7 @@ extern "C" void *bar1d_new_instance(const char *label, void *variable, int decla
     if (kind == BAR_SCROLLBAR) send(bar, "set-constr-size", 1.0, 12.0); // they begin upright
     if (!add_members(bar)) {
         send(bar, "delete");
-        return self.refuse();
+        return self.fail("fail: out of memory");
     }
     place_mark(bar);
     send(bar, "set-fill-mode", mfSouthEast);

@@ -131,7 +131,8 @@ extern "C" void *bar1d_open_config()
 {
     Self<BAR1D> self(on_instance);
     CONTROLDEVICE *device = control_device();
-    if (!self || !device || !standard_manager) return self.refuse();
+    if (!self) return self.refuse();
+    if (!device || !standard_manager) return self.fail("");
     if (self->config_layer) return self.done(send(self, "close-config"));
     LAYER *layer = send(Layer, "new-instance", (std::string("Config: ") + self->name).c_str());
     if (!layer) return self.done(nullptr);
@@ -150,7 +151,8 @@ ZL_METHOD(Bar1d, "open-config", bar1d_open_config, 0);
 extern "C" void *bar1d_close_config()
 {
     Self<BAR1D> self(on_instance);
-    if (!self || !standard_manager) return self.refuse();
+    if (!self) return self.refuse();
+    if (!standard_manager) return self.fail("");
     LAYER *layer = self->config_layer;
     if (!layer) return self.done(nullptr);
     set_layer(self, nullptr);

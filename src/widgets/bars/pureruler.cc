@@ -86,7 +86,7 @@ extern "C" void *pureruler_new_instance(const char *name)
     Self<CLASS> self(on_class);
     if (!self) return self.refuse();
     PURERULER *bar = send(self, "^new-instance", name);
-    if (!bar) return self.refuse();
+    if (!bar) return self.fail("pureruler_new_instance: out of memory");
     send(bar, "set-redraw-flag", 0);
     send(bar, "set-pref-size", 4.0, 1.0);
     bar->position = 0.5;

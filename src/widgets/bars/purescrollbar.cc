@@ -96,7 +96,7 @@ extern "C" void *purescrollbar_new_instance(const char *name)
     Self<CLASS> self(on_class);
     if (!self) return self.refuse();
     PURESCROLLBAR *bar = send(self, "^new-instance", name);
-    if (!bar) return self.refuse();
+    if (!bar) return self.fail("purescrollbar_new_instance: out of memory");
     bar->position = 0;
     bar->thumb_fraction = 1;
     return self.done(bar);

@@ -33,7 +33,8 @@ ZL_METHOD(Ruler, "new-item", ruler_new_item, 0);
 extern "C" void *ruler_set_config(const RULERCONFIG *config)
 {
     Self<BAR1D> self(on_instance);
-    if (!self || !config) return self.refuse();
+    if (!self) return self.refuse();
+    if (!config) return self.fail("ruler_set_config: no settings");
     send(self, "set-scale", config->scale);
     send(self, "set-min-max", config->min_value, config->max_value);
     send(self, "set-offset", config->offset);
@@ -57,7 +58,8 @@ ZL_METHOD(Ruler, "set-default-config", ruler_set_default_config, 0);
 extern "C" void *ruler_get_config(RULERCONFIG *config)
 {
     Self<BAR1D> self(on_instance);
-    if (!self || !config) return self.refuse();
+    if (!self) return self.refuse();
+    if (!config) return self.fail("ruler_get_config: no settings");
     *config = {self->offset,
                self->scale,
                self->min_value,

@@ -56,7 +56,8 @@ ZL_METHOD(Radio, "active-this", radio_active_this, 0);
 extern "C" void *radio_set_all_active()
 {
     Self<RADIO> self(on_instance);
-    if (!self || !self->current) return self.refuse();
+    if (!self) return self.refuse();
+    if (!self->current) return self.fail("");
     send(self->current, "set", ACTIVE);
     watch(self->current, nullptr);
     return self.done();
@@ -67,7 +68,8 @@ ZL_METHOD(Radio, "set-all-active", radio_set_all_active, 0);
 extern "C" void *button_radio_action(const CTL_EVENT *event)
 {
     Self<BUTTON> self(on_instance);
-    if (!self || !self->group) return self.refuse();
+    if (!self) return self.refuse();
+    if (!self->group) return self.fail("");
     Held held(static_cast<BUTTON *>(self));
     bool in_radio = g_has_superclass(self->group, Radio);
     if (in_radio) {

@@ -64,7 +64,8 @@ ZL_METHOD(Selector, "free", selector_free, 0);
 extern "C" void *selector_add_group(GROUP *page, double width, double height)
 {
     Self<SELECTOR> self(on_instance);
-    if (!self || !page) return self.refuse();
+    if (!self) return self.refuse();
+    if (!page) return self.fail("");
     BUTTON *button = send(Button, "new-instance", "update", page, page->name);
     if (!button) return self.done(nullptr);
     send(button, "set-pref-size", width, height);
@@ -139,7 +140,7 @@ extern "C" void *button_selector_action(const CTL_EVENT *event)
     if (!self) return self.refuse();
     Held held(static_cast<BUTTON *>(self));
     send(self, "radio-action", event);
-    if (!self->group) return self.refuse();
+    if (!self->group) return self.fail("");
     GROUP *page = page_of(as_item(self));
     send(self->group, "select-group", page);
     if (page && page->action) send_stored(page, page->action, event);

@@ -117,13 +117,13 @@ extern "C" void *xlist_new_instance(const char *method, INSTANCE *target, const 
     Self<CLASS> self(on_class);
     if (!self) return self.refuse();
     XLIST *list = send(self, "^new-instance", name);
-    if (!list) return self.refuse();
+    if (!list) return self.fail("xlist_new_instance: out of memory");
     send(list, "set-method", method);
     send(list, "set-instance", target);
     send(list, "set-redraw-flag", 0);
     if (!add_members(list)) {
         send(list, "delete");
-        return self.refuse();
+        return self.fail("fail: out of memory");
     }
     send(list, "set-pref-size", 10.0, 8.0);
     return self.done(list);
@@ -174,7 +174,8 @@ void g_xlist_connect_button(XLIST *list, BUTTON *button, const char *method)
 extern "C" void *xlist_add_key_to_list(const char *string, int key)
 {
     Self<XLIST> self(on_instance);
-    if (!self || !self->list) return self.refuse();
+    if (!self) return self.refuse();
+    if (!self->list) return self.fail("xlist_add_key_to_list: no list");
     send(self->list, "add-to-list", string, key, self->sorting_mode, nullptr, nullptr);
     fit_scroll_bar(self);
     return self.done();
@@ -192,7 +193,8 @@ ZL_METHOD(XList, "add-to-list", xlist_add_to_list, 0);
 extern "C" void *xlist_remove_from_list(const char *string)
 {
     Self<XLIST> self(on_instance);
-    if (!self || !self->list || !string) return self.refuse();
+    if (!self) return self.refuse();
+    if (!self->list || !string) return self.fail("xlist_remove_from_list: no list or no text");
     if (strcmp(string, self->choice) == 0) forget_choice(self);
     send(self->list, "remove-from-list", string, nullptr, nullptr);
     fit_scroll_bar(self);
@@ -203,7 +205,8 @@ ZL_METHOD(XList, "remove-from-list", xlist_remove_from_list, 0);
 extern "C" void *xlist_remove_key_from_list(int key)
 {
     Self<XLIST> self(on_instance);
-    if (!self || !self->list) return self.refuse();
+    if (!self) return self.refuse();
+    if (!self->list) return self.fail("xlist_remove_key_from_list: no list");
     auto has_key = [key](const STRING_LIST *entry) { return entry->key == key; };
     if (!remove_first(self->list, has_key))
         return self.fail("xlist_remove_key_from_list: key not in list");
@@ -216,7 +219,8 @@ ZL_METHOD(XList, "remove-key-from-list", xlist_remove_key_from_list, 0);
 extern "C" void *xlist_remove_list()
 {
     Self<XLIST> self(on_instance);
-    if (!self || !self->list) return self.refuse();
+    if (!self) return self.refuse();
+    if (!self->list) return self.fail("xlist_remove_list: no list");
     send(self->list, "remove-list", nullptr, nullptr);
     fit_scroll_bar(self);
     return self.done();
@@ -282,7 +286,8 @@ ZL_METHOD(XList, "calc-inter", xlist_calc_inter, 0);
 extern "C" void *xlist_strip(CLASS *isa)
 {
     Self<XLIST> self(on_instance);
-    if (!self || !isa) return self.refuse();
+    if (!self) return self.refuse();
+    if (!isa) return self.fail("xlist_strip: no class");
     for (ITEM *member : members(as_group(self))) {
         if (!g_has_superclass(member, isa)) continue;
         if (self->list) send(self->list, "remove-side-effect", member);

@@ -123,8 +123,9 @@ ZL_METHOD(XList, "chose-cancel", xlist_chose_cancel, 0);
 extern "C" void *xlist_focus_element(const char *string)
 {
     Self<XLIST> self(on_instance);
-    PURELIST *list = self ? self->list : nullptr;
-    if (!list || !string) return self.refuse();
+    if (!self) return self.refuse();
+    PURELIST *list = self->list;
+    if (!list || !string) return self.fail("xlist_focus_element: no list or no text");
     int index = 0;
     STRING_LIST *node = list->first;
     for (; node && strcmp(node->string, string) != 0; node = node->next) index++;
@@ -145,7 +146,9 @@ ZL_METHOD(XList, "focus-element", xlist_focus_element, 0);
 extern "C" void *xlist_complete_input(char *text, int size)
 {
     Self<XLIST> self(on_instance);
-    if (!self || !self->list || !text || size < 1) return self.refuse();
+    if (!self) return self.refuse();
+    if (!self->list || !text || size < 1)
+        return self.fail("xlist_complete_input: no list or no room for the text");
     char *first, *last;
     int common;
     g_string_list_find_match(self->list->first, text, &first, &last, &common);

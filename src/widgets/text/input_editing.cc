@@ -53,7 +53,8 @@ extern "C" void *input_save_status()
 {
     Self<INPUT> self(on_instance);
     MANAGER *manager = standard_manager;
-    if (!self || !manager) return self.refuse();
+    if (!self) return self.refuse();
+    if (!manager) return self.fail("");
     ITEM *edited = manager->key_active;
     if (edited && edited != as_item(self)) {
         Held held(edited);
@@ -71,7 +72,8 @@ extern "C" void *input_set_keyactive()
 {
     Self<INPUT> self(on_instance);
     MANAGER *manager = standard_manager;
-    if (!self || !manager) return self.refuse();
+    if (!self) return self.refuse();
+    if (!manager) return self.fail("");
     if (manager->key_active) return self.done();
     manager->key_active = as_item(self);
     self->editing = self->fresh = self->unchanged = 1;
@@ -230,7 +232,9 @@ void press_key(INPUT *field, const CTL_EVENT *event)
 extern "C" void *input_cause_action(const CTL_EVENT *event)
 {
     Self<INPUT> self(on_instance);
-    if (!self || !event || !standard_manager || !control_device()) return self.refuse();
+    if (!self) return self.refuse();
+    if (!event) return self.fail("input_cause_action: no event");
+    if (!standard_manager || !control_device()) return self.fail("");
     if (!self->vhdl->value) return self.done(nullptr);
     Held held(static_cast<INPUT *>(self));
     if (event->type == EV_RELEASE) release(self, event);

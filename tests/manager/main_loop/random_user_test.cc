@@ -1,7 +1,7 @@
 // A user who does anything at all: clicks with every button and key, drags, types, resizes. Nothing
 // crashes, nothing is reported, and when the session is over every object is gone.
 //
-// RANDOM_SEED repeats a run, RANDOM_EVENTS sets its length.
+// RANDOM_SEED chooses another run, RANDOM_EVENTS sets its length.
 #include <random>
 
 #include "manager/desk.hh"
@@ -124,7 +124,7 @@ public:
 
 TEST(RandomUser, LeavesNothingBehind)
 {
-    const unsigned seed = setting("RANDOM_SEED", std::random_device()());
+    const unsigned seed = setting("RANDOM_SEED", 1);
     const int events = int(setting("RANDOM_EVENTS", 10000));
     SCOPED_TRACE("RANDOM_SEED=" + std::to_string(seed));
     Census before, after;

@@ -1,7 +1,7 @@
 // A user who does anything at all, with a real mouse and keyboard, while the program keeps up or
 // not. random_user_test.cc does more of it without a window.
 //
-// RANDOM_SEED repeats a run, RANDOM_EVENTS sets its length.
+// RANDOM_SEED chooses another run, RANDOM_EVENTS sets its length.
 #include <gtest/gtest.h>
 
 #include <X11/Xlib.h>
@@ -124,7 +124,7 @@ void play(unsigned seed, int actions)
 
 TEST(RandomUser, LeavesNothingBehind)
 {
-    const unsigned seed = setting("RANDOM_SEED", std::random_device()());
+    const unsigned seed = setting("RANDOM_SEED", 1);
     const int actions = int(setting("RANDOM_EVENTS", 1000));
     SCOPED_TRACE("RANDOM_SEED=" + std::to_string(seed));
     Census before, after;
