@@ -1,0 +1,7 @@
+/* Projects: tools that are added to a running program. */
+#ifndef ZOLPA_PROJECTS_H
+#define ZOLPA_PROJECTS_H
+
+#include "zolpa/projects/project.h"
+
+#endif
