@@ -2,6 +2,7 @@
 #ifndef ZOLPA_FE_H
 #define ZOLPA_FE_H
 
+#include "zolpa/fe/adapt.h"
 #include "zolpa/fe/functions.h"
 
 #endif

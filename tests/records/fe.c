@@ -1,7 +1,12 @@
 #include "record.h"
 
-#include <zolpa/fe/functions.h>
+#include <zolpa/fe.h>
 
 FIELD(FE2D, f)
 FIELD(FE2D, data)
 FIELD(FE3D, data)
+FIELD(BND_FUNCTION, data)
+FIELD(REFINE2D, vertex_level)
+FIELD(REFINE3D, face_edge)
+FIELD(ADAPT2D, move_point)
+FIELD(ADAPT3D, move_point)

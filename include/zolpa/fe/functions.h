@@ -41,5 +41,10 @@ struct FE3D {
 ZL_DECLARE_CLASS(Fe2d)
 ZL_DECLARE_CLASS(Fe3d)
 
+/* Evaluation functions for a data block with dimension_of_value doubles for each point, point after
+ * point: linear on each element. Such values follow the refinement and coarsening of the mesh. */
+void fe2d_function(FE2D *self, int element, const double *coord, double *values);
+void fe3d_function(FE3D *self, int element, const double *coord, double *values);
+
 ZL_END_C
 #endif

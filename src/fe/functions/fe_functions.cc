@@ -3,24 +3,18 @@
 
 #include <algorithm>
 
+#include "fe/functions/vertex_values.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/system/text.hh"
 
 using namespace zl;
+using namespace zl::fe;
 
 ZL_CLASS(Fe2d, Triang2d, FE2D);
 ZL_CLASS(Fe3d, Triang3d, FE3D);
 
 namespace
 {
-
-template <class Fe> void free_data(Fe *function)
-{
-    if (function->data && function->size_of_data)
-        g_mem_free(function->data, function->size_of_data);
-    function->data = nullptr;
-    function->size_of_data = 0;
-}
 
 // Copies carry it: the client's function would look for data that they do not have.
 template <class Fe> void zero(Fe *function, int, const double *, double *values)
@@ -90,6 +84,27 @@ extern "C" void *fe2d_hardcopy()
     return hardcopy<FE2D>("hardcopy (Fe2d): ...\a");
 }
 ZL_METHOD(Fe2d, "hardcopy", fe2d_hardcopy, METHOD_UPDATES);
+
+/// A new instance with the given name and copies of the mesh, the evaluation function and its data
+/// block. The caller deletes it.
+extern "C" void *fe2d_copy(const char *name)
+{
+    Self<FE2D> self(on_instance);
+    if (!self) return self.fail("copy : can't copy class Fe2d");
+    FE2D *copy = send(self, "^copy", name);
+    if (!copy) return self.done(nullptr);
+    copy->dimension_of_value = self->dimension_of_value;
+    copy->polynomial_order = self->polynomial_order;
+    copy->f = self->f;
+    if (!self->data || self->size_of_data < 1) return self.done(copy);
+    free_data(copy);
+    copy->data = g_mem_alloc(self->size_of_data);
+    if (!copy->data) return self.done(send(copy, "delete"));
+    copy->size_of_data = self->size_of_data;
+    memcpy(copy->data, self->data, self->size_of_data);
+    return self.done(copy);
+}
+ZL_METHOD(Fe2d, "copy", fe2d_copy, METHOD_UPDATES);
 
 extern "C" void *fe2d_get_info(INSTANCE *list)
 {

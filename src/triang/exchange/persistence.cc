@@ -19,21 +19,6 @@ namespace
 
 template <class Triang> constexpr bool is_mesh = !std::is_same_v<Triang, TRIANG1D>;
 
-// An array that came to another object before, is its own: this one gets a copy.
-template <class Value>
-bool code_array(XDR *xdrs, Value *&array, int number, int maximum, const char *type)
-{
-    Value *before = array;
-    if (!g_xdr_array(xdrs, &array, number, maximum, type)) return false;
-    if (xdrs->x_op != XDR_DECODE || array == before || !g_xdr_is_shared_array(array)) return true;
-    const Value *others = array;
-    array = before;
-    if (!array && !resize_array(array, 0, 0, maximum))
-        return error("can't allocate memory for a copy of a shared array");
-    memcpy(array, others, number * sizeof(Value));
-    return true;
-}
-
 bool code_arrays(XDR *xdrs, TRIANG1D *t)
 {
     for (double **array : {&t->x, &t->y, &t->z})

@@ -54,6 +54,21 @@ template <class Value> bool resize_array(Value *&array, int number, int maximum,
     return true;
 }
 
+// In an object file. An array that came to another object before is its own: this one gets a copy.
+template <class Value>
+bool code_array(XDR *xdrs, Value *&array, int number, int maximum, const char *type)
+{
+    Value *before = array;
+    if (!g_xdr_array(xdrs, &array, number, maximum, type)) return false;
+    if (array == before || !g_xdr_is_shared_array(array)) return true;
+    const Value *others = array;
+    array = before;
+    if (!array && !resize_array(array, 0, 0, maximum))
+        return error("can't allocate memory for a copy of a shared array");
+    memcpy(array, others, number * sizeof(Value));
+    return true;
+}
+
 // ---- points
 
 template <class Triang> TRIANG1D *points_of(Triang *t)

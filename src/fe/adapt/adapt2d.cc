@@ -1,0 +1,186 @@
+// Adapt2d, triangulations that are refined and coarsened locally: their refine records, their
+// storage, and their curved boundaries.
+#include <cmath>
+
+#include "fe/adapt/records.hh"
+#include "kernel/objects/info.hh"
+#include "triang/storage/triang_point.hh"
+#include "zolpa/manager/manager.h"
+
+using namespace zl;
+using namespace zl::adapt;
+using namespace zl::triang;
+
+ZL_CLASS(Adapt2d, Fe2d, ADAPT2D);
+
+// ---- room
+
+/// Makes room for so many refine records. Those that are there stay.
+extern "C" void *adapt2d_refinement_alloc(int elements)
+{
+    Self<ADAPT2D> self(on_instance);
+    if (!self) return self.refuse();
+    if (self->refine && elements < self->number_of_elements)
+        return self.fail("adapt2d-refinement-alloc: max_elements < nr_of_elements");
+    if (!resize_records<ADAPT2D>(self, elements))
+        return self.fail("adapt2d-refinement-alloc: Couldn't allocate new memory");
+    return self.done();
+}
+ZL_METHOD(Adapt2d, "refinement-alloc", adapt2d_refinement_alloc, changes);
+
+/// Makes room for so many points, and so many triangles with their refine records.
+extern "C" void *adapt2d_list_alloc(int points, int elements)
+{
+    Self<ADAPT2D> self(on_instance);
+    if (!self) return self.refuse();
+    if (self->borrowed) free_records<ADAPT2D>(self); // the triangles go back to their lender
+    if (!send(self, "refinement-alloc", elements)) return self.done(nullptr);
+    const bool resized = bool(send(self, "^list-alloc", points, elements));
+    if (self->refine) resize_records<ADAPT2D>(self, self->max_number_of_elements);
+    return self.done_if(resized);
+}
+ZL_METHOD(Adapt2d, "list-alloc", adapt2d_list_alloc, changes);
+
+/// Frees points, triangles and refine records.
+extern "C" void *adapt2d_list_free()
+{
+    Self<ADAPT2D> self(on_instance);
+    if (!self) return self.refuse();
+    free_records<ADAPT2D>(self);
+    return self.done_if(send(self, "^list-free"));
+}
+ZL_METHOD(Adapt2d, "list-free", adapt2d_list_free, changes);
+
+/// Gives back the room that is not in use. Subclasses do that themselves.
+extern "C" void *adapt2d_optimize_mem_send()
+{
+    Self<ADAPT2D> self(on_instance);
+    if (!self) return self.refuse();
+    if (self->isa != Adapt2d)
+        send(self, "^optimize-mem-send");
+    else
+        send(self, "list-shrink-send");
+    return self.done();
+}
+ZL_METHOD(Adapt2d, "optimize-mem-send", adapt2d_optimize_mem_send, changes);
+
+// ---- refinement edges
+
+int g_a2_refine_edge(const ADAPT2D *self, int element)
+{
+    const int *corner = self->vertex[element];
+    double square[3];
+    for (int k = 0; k < 3; k++) {
+        const Vec3 edge = point_at(self, corner[(k + 1) % 3]) - point_at(self, corner[(k + 2) % 3]);
+        square[k] = dot(edge, edge);
+    }
+    if (square[0] > square[1] && square[0] > square[2]) return 0;
+    return square[1] >= square[0] && square[1] > square[2] ? 1 : 2;
+}
+
+namespace
+{
+
+void reset_record(ADAPT2D *mesh, int element)
+{
+    mesh->refine[element] = fresh_record<REFINE2D>;
+    mesh->refine[element].edge = g_a2_refine_edge(mesh, element);
+}
+
+} // namespace
+
+/// Takes mark and history from a triangle. It will be bisected at its longest edge.
+extern "C" void *adapt2d_set_rfc_field(int element)
+{
+    Self<ADAPT2D> self(on_instance);
+    if (!self) return self.refuse();
+    if (!self->refine) {
+        g_errorbox("no refine field\nsetting not possible", __FILE__, __LINE__, "tr->refine");
+        return self.done(nullptr);
+    }
+    auto is_point = [&](int p) { return p >= 0 && p < self->number_of_points; };
+    if (element < 0 || element >= self->number_of_elements || !has_records<ADAPT2D>(self) ||
+        !std::all_of(self->vertex[element], self->vertex[element] + 3, is_point))
+        return self.fail("set-rfc-field: no such triangle");
+    reset_record(self, element);
+    return self.done();
+}
+ZL_METHOD(Adapt2d, "set-rfc-field", adapt2d_set_rfc_field, changes);
+
+/// Takes marks and history from all triangles. The displays of the marking criteria put their own
+/// marking in the place of this method.
+extern "C" void *adapt2d_set_rfc_field_send()
+{
+    Self<ADAPT2D> self(on_instance);
+    if (!self) return self.refuse();
+    if (!has_sound_corners<ADAPT2D>(self) ||
+        !send(self, "refinement-alloc", self->max_number_of_elements))
+        return self.done(nullptr);
+    for (int e = 0; e < self->number_of_elements; e++) reset_record(self, e);
+    return self.done();
+}
+ZL_METHOD(Adapt2d, "set-rfc-field-send", adapt2d_set_rfc_field_send, changes);
+
+// ---- curved boundaries
+
+const BND_FUNCTION *g_a2_bnd_function(const ADAPT2D *self, int code)
+{
+    const int entry = -(code % 65536);
+    if (code >= 0 || !self->bnd_function || entry >= self->max_nr_of_bnd_func) return nullptr;
+    return self->bnd_function[entry].f ? &self->bnd_function[entry] : nullptr;
+}
+
+/// Moves an end of each boundary edge that has a boundary function onto the zeros of that function,
+/// unless both lie there.
+extern "C" void *adapt2d_fit_bndfunctions_send()
+{
+    Self<ADAPT2D> self(on_instance);
+    if (!self) return self.fail("fit-bndfunctions : failed");
+    if (!self->bnd_function || !self->neighbour) return self.done();
+    if (!has_sound_corners<ADAPT2D>(self)) return self.done(nullptr);
+    for (int e = 0; e < self->number_of_elements; e++)
+        for (int k = 0; k < 3; k++) {
+            const BND_FUNCTION *curve = g_a2_bnd_function(self, self->neighbour[e][k]);
+            if (!curve) continue;
+            auto is_off = [&](int point) {
+                return std::abs(curve->f(self->x[point], self->y[point], 0, curve->data, self)) >=
+                       1e-6;
+            };
+            const int p = self->vertex[e][(k + 1) % 3], q = self->vertex[e][(k + 2) % 3];
+            const int moved = is_off(p) ? p : is_off(q) ? q : -1;
+            if (moved < 0) continue;
+            // "fit-boundary" does not know of the function's last argument.
+            const struct Bound {
+                const BND_FUNCTION *curve;
+                ADAPT2D *mesh;
+            } bound = {curve, self};
+            auto *f = +[](double x, double y, double z, const Bound *to) {
+                return to->curve->f(x, y, z, to->curve->data, to->mesh);
+            };
+            send(self, "fit-boundary", f, &bound, p, q, moved);
+        }
+    return self.done();
+}
+ZL_METHOD(Adapt2d, "fit-bndfunctions-send", adapt2d_fit_bndfunctions_send, changes);
+
+// ---- information and files
+
+extern "C" void *adapt2d_get_info(INSTANCE *list)
+{
+    Self<ADAPT2D> self(on_instance);
+    if (!self) return self.refuse();
+    send(self, "^get-info", list);
+    InfoLines add(list);
+    add(format("refine field       : %s", self->refine ? "ON" : "NULL"));
+    add(format("nr of bnd_func     : %d", self->nr_of_bnd_func));
+    add(format("max nr of bnd_func : %d", self->max_nr_of_bnd_func));
+    return self.done();
+}
+ZL_METHOD(Adapt2d, "get-info", adapt2d_get_info, METHOD_UPDATES);
+
+/// Writes or reads the function with its refine records, so that it can be coarsened later.
+extern "C" void *adapt2d_xdr(XDR *xdrs)
+{
+    return code_receiver<ADAPT2D>(xdrs, "REFINE2D");
+}
+ZL_METHOD(Adapt2d, "xdr", adapt2d_xdr, changes);
