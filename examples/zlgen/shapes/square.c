@@ -1,0 +1,7 @@
+/* Squares. */
+#include "zolpa.h"
+
+double square_area(double side)
+{
+    return side * side;
+}
