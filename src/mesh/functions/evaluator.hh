@@ -1,0 +1,98 @@
+// Choosing a function of a call-back mesh and evaluating it, whatever its number of components.
+//
+//     GENMESH_FDATA *chosen = slot_function(mesh, "scalar", "vector", "default");
+//     Evaluator function(chosen);
+//     for_each_leaf(mesh, FILL_COORD, [&](auto *element) { function.scalar_at_vertex(element, 0);
+//     });
+#pragma once
+
+#include <cmath>
+#include <memory>
+
+#include "zolpa/mesh/genmesh.h"
+
+namespace zl
+{
+
+// The function of the first of the slots that has one, or NULL. The first slot is made if the mesh
+// lacks it, so that the panel offers it.
+template <class... Names>
+GENMESH_FDATA *slot_function(const void *mesh, const char *own_slot, Names... other_slots)
+{
+    return send(mesh, "get-function", own_slot, own_slot, other_slots..., nullptr);
+}
+
+inline double euclidean_norm(const double *values, int count)
+{
+    double sum = 0;
+    for (int i = 0; i < count; i++) sum += values[i] * values[i];
+    return std::sqrt(sum);
+}
+
+// Room for one value of a function. It allocates only for functions of very many components.
+class Evaluator
+{
+public:
+    explicit Evaluator(const GENMESH_FDATA *function) : function(function)
+    {
+        if (dimension() > room_in_place) {
+            allocated = std::make_unique<double[]>(dimension());
+            values = allocated.get();
+        }
+        values[0] = values[1] = values[2] = 0;
+    }
+    Evaluator(const Evaluator &) = delete;
+    Evaluator &operator=(const Evaluator &) = delete;
+
+    int dimension() const { return function->dimension_of_value; }
+
+    // The components, valid until the next call. There are at least three: 0 for those missing.
+    const double *at_vertex(void *element, int vertex)
+    {
+        function->f(element, vertex, nullptr, values, function->function_data);
+        return values;
+    }
+    const double *at(void *element, const double *coord)
+    {
+        function->f(element, -1, const_cast<double *>(coord), values, function->function_data);
+        return values;
+    }
+
+    // The value of a scalar function, with its sign, and the Euclidean norm of any other.
+    double scalar_at_vertex(void *element, int vertex)
+    {
+        return scalar(at_vertex(element, vertex));
+    }
+    double scalar_at(void *element, const double *coord) { return scalar(at(element, coord)); }
+    double scalar(const double *value) const
+    {
+        return dimension() == 1 ? value[0] : euclidean_norm(value, dimension());
+    }
+
+    int degree(void *element) const
+    {
+        F_EL_INFO info = {1};
+        if (function->f_el_info) function->f_el_info(element, &info, function->function_data);
+        return info.polynomial_degree;
+    }
+
+    struct Bounds {
+        double min = -GENMESH_UNBOUNDED, max = GENMESH_UNBOUNDED;
+    };
+    Bounds bounds(void *element) const
+    {
+        Bounds bounds;
+        if (function->get_bounds)
+            function->get_bounds(element, &bounds.min, &bounds.max, function->function_data);
+        return bounds;
+    }
+
+private:
+    static constexpr int room_in_place = 32;
+    const GENMESH_FDATA *function;
+    double in_place[room_in_place];
+    double *values = in_place;
+    std::unique_ptr<double[]> allocated;
+};
+
+} // namespace zl

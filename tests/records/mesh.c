@@ -1,0 +1,28 @@
+#include "record.h"
+
+#include <zolpa/mesh.h>
+
+FIELD(VINH, pweight)
+FIELD(HELEMENT2D, has_children)
+FIELD(HELEMENT3D, has_children)
+FIELD(ELEMENT2D_DESCRIPTION, coord_of_parent)
+FIELD(ELEMENT3D_DESCRIPTION, coord_of_parent)
+FIELD(GENMESH_FDATA, threshold)
+FIELD(F_HDATA2D, hp_max_level)
+FIELD(F_HDATA3D, hp_max_level)
+FIELD(F_HPDATA2D, get_edge_estimate)
+FIELD(GENMESH, user_data)
+FIELD(HMESH2D, user_mesh)
+FIELD(HMESH3D, user_mesh)
+FIELD(MESH2D, next_element)
+FIELD(MESH3D, next_element)
+FIELD(GENMESH_GENERAL, dat_set)
+FIELD(MESH_COLORED_VALUES, value)
+FIELD(MESH2D_LENS, element_threshold)
+FIELD(SEARCH_BOX, parent_weight)
+FIELD(SYNTH_FUNCTION, names)
+FIELD(FSEL_SYMBOL, used)
+FIELD(FM_T_FUN_DATA, compiles)
+FIELD(FSEL_SLOT, modifier)
+FIELD(SURFMESH, post_processing)
+FIELD(SURFMESH_VERTEX, normal)
