@@ -52,6 +52,12 @@ template <class Mesh> bool has_records(Mesh *mesh)
                             resize_records(mesh, mesh->max_number_of_elements));
 }
 
+template <class Mesh> void flag_all(Mesh *mesh, int flag)
+{
+    if (!has_records(mesh)) return;
+    for (int e = 0; e < mesh->number_of_elements; e++) mesh->refine[e].flag = flag;
+}
+
 // The body of "xdr".
 template <class Mesh> void *code_receiver(XDR *xdrs, const char *record_type)
 {
