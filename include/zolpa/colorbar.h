@@ -1,5 +1,8 @@
-/* Colour bars. */
+/* Colour bars: how values become colours. */
 #ifndef ZOLPA_COLORBAR_H
 #define ZOLPA_COLORBAR_H
+
+#include "zolpa/colorbar/colorbar.h"
+#include "zolpa/colorbar/module.h"
 
 #endif

@@ -5,6 +5,7 @@
 
 #include "kernel/containers/list.hh"
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/variadic.hh"
 #include "kernel/system/text.hh"
 #include "projects/registry/entries.hh"
 #include "zolpa/widgets/bars.h"
@@ -331,15 +332,6 @@ bool begin_setup(PROJECT *project, const char *function)
 }
 
 } // namespace
-
-namespace zl
-{
-// What follows the first tag can't be checked.
-static constexpr unsigned signature_of(void *(*)(int, ...))
-{
-    return 0;
-}
-} // namespace zl
 
 /// Describes the project by a list of tags (PJ_TAG) that ends with PJ_END. Sent once, by the
 /// project's set-up method. Tags with mistakes are reported and left out.

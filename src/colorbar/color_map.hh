@@ -1,0 +1,62 @@
+// The colour lookup for loops over vertices: inline, without sends.
+//
+//     const ColorMap colors(bar);
+//     for (...) dev->patch_color(colors(value));
+//
+// A ColorMap holds the bar's settings as they are when it is made, so it lives for one drawing. Its
+// results are those of g_get_color_for_value and its kin.
+#pragma once
+
+#include <cmath>
+
+#include "math/linear/vec3.hh"
+#include "zolpa/colorbar/module.h"
+
+namespace zl
+{
+
+class ColorMap
+{
+public:
+    // Without a bar, 0 is red and 1 is blue.
+    explicit ColorMap(const COLORBAR *bar) : bar(bar)
+    {
+        if (!bar) return;
+        min = bar->min;
+        max = bar->max;
+        low = bar->min_color;
+        rise = Vec3(bar->max_color) - low;
+        const CBM_DESCR *descr = bar->module ? bar->descr : nullptr;
+        bool is_plain = !(descr && descr->get_color) && bar->oor_mode != CB_OOR_REPEAT;
+        blends = is_plain && std::isnormal(max - min);
+    }
+
+    // All three answer whether the value lies in the range.
+    bool color(double value, double rgb[3]) const
+    {
+        if (!(blends && value >= min && value <= max)) [[unlikely]]
+            return g_get_color_for_value(bar, value, rgb);
+        (low + rise * ((value - min) / (max - min))).copy_to(rgb);
+        return true;
+    }
+    bool opacity(double value, double &opacity) const
+    {
+        return g_get_opacity_for_value(bar, value, &opacity);
+    }
+    bool rgba(double value, double rgba[4]) const { return g_get_rgba_for_value(bar, value, rgba); }
+
+    Vec3 operator()(double value) const
+    {
+        Vec3 rgb;
+        color(value, rgb);
+        return rgb;
+    }
+
+private:
+    const COLORBAR *bar;
+    bool blends = false; // values in the range need neither a module nor special care
+    double min = 0, max = 1;
+    Vec3 low, rise;
+};
+
+} // namespace zl

@@ -1,0 +1,465 @@
+// The settings of a bar, one by one and as a list of tags, and the resource section "/Colorbar".
+#include <cstdarg>
+#include <cstdio>
+#include <cstring>
+
+#include "colorbar/core/bar.hh"
+#include "colorbar/core/items.hh"
+#include "kernel/objects/variadic.hh"
+#include "kernel/resources/rcdev.hh"
+#include "manager/standard.hh"
+
+using namespace zl;
+
+extern "C" {
+COLORBAR_SETTINGS g_colorbar_settings = {1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0};
+int g_colorbar_settings_read;
+}
+
+const COLORBAR_SETTINGS &zl::colorbar_settings()
+{
+    if (!g_colorbar_settings_read) {
+        g_colorbar_settings_read = 1;
+        g_resourcedev_parse(Colorbar, "/Colorbar");
+    }
+    return g_colorbar_settings;
+}
+
+void zl::request_redraw()
+{
+    if (standard_manager) send(standard_manager, "set-graphic-redraw", 1);
+}
+
+void zl::refresh(COLORBAR *bar)
+{
+    bar->texture_flags |= CB_TEXTURE_OUTDATED | CB_TMATRIX_OUTDATED;
+    update_editor(bar);
+    request_redraw();
+}
+
+// ---- settings that are one field each
+
+namespace
+{
+
+template <class Number> void store(Number &field, Number value)
+{
+    field = value;
+}
+
+void store(VEC3 &field, const VEC3 *value)
+{
+    if (value) memmove(field, value, sizeof field);
+}
+
+void store_positive(double &field, double value)
+{
+    if (value > 0) field = value;
+}
+
+template <class Value> void *run_setter(void (*set)(COLORBAR *, Value), Value value)
+{
+    Self<COLORBAR> self(on_instance);
+    if (!self) return self.refuse();
+    set(self, value);
+    return self.done();
+}
+
+template <class Field> void *run_getter(Field COLORBAR::*field, Field *out)
+{
+    Self<COLORBAR> self(on_instance);
+    if (!self) return self.refuse();
+    if (!out) return self.fail("Colorbar: NULL pointer for the value");
+    memcpy(out, &(static_cast<COLORBAR *>(self)->*field), sizeof *out);
+    return self.done();
+}
+
+} // namespace
+
+// The function g_colorbar_set_<name>, and the methods "set-<text>" and "get-<text>".
+#define SETTING(name, text, Argument, field, keep)                                                 \
+    void g_colorbar_set_##name(COLORBAR *bar, Argument value)                                      \
+    {                                                                                              \
+        keep(bar->field, value);                                                                   \
+        refresh(bar);                                                                              \
+    }                                                                                              \
+    extern "C" void *colorbar_set_##name(Argument value)                                           \
+    {                                                                                              \
+        return run_setter(g_colorbar_set_##name, value);                                           \
+    }                                                                                              \
+    extern "C" void *colorbar_get_##name(decltype(COLORBAR::field) *out)                           \
+    {                                                                                              \
+        return run_getter(&COLORBAR::field, out);                                                  \
+    }                                                                                              \
+    ZL_METHOD(Colorbar, "set-" text, colorbar_set_##name, changes);                                \
+    ZL_METHOD(Colorbar, "get-" text, colorbar_get_##name, METHOD_UPDATES)
+
+SETTING(display, "display", int, display, store);
+SETTING(resolution, "resolution", int, resolution, store);
+SETTING(orientation, "orientation", int, orientation, store);
+SETTING(position, "position", VEC3 *, position, store);
+SETTING(width, "width", double, width, store);
+SETTING(height, "height", double, height, store);
+SETTING(displayopacity, "displayopacity", double, display_opacity, store);
+SETTING(min, "min", double, min, store);
+SETTING(max, "max", double, max, store);
+SETTING(mincolor, "mincolor", VEC3 *, min_color, store);
+SETTING(maxcolor, "maxcolor", VEC3 *, max_color, store);
+SETTING(minopacity, "minopacity", double, min_opacity, store);
+SETTING(maxopacity, "maxopacity", double, max_opacity, store);
+SETTING(arrowcolor, "arrowcolor", VEC3 *, arrow_color, store);
+SETTING(textcolor, "textcolor", VEC3 *, text_color, store);
+SETTING(boxcolor, "boxcolor", VEC3 *, box_color, store);
+SETTING(linecolor, "linecolor", VEC3 *, line_color, store);
+SETTING(lineopacity, "lineopacity", double, line_opacity, store);
+SETTING(line_start, "line-start", double, line_start, store);
+SETTING(line_distance, "line-distance", double, line_distance, store);
+SETTING(oormode, "oormode", int, oor_mode, store);
+SETTING(boxmode, "boxmode", int, box_mode, store);
+SETTING(superarea, "superarea", double, superarea, store_positive);
+SETTING(subarea, "subarea", double, subarea, store_positive);
+SETTING(texture_resolution, "texture-resolution", int, texture_resolution, store);
+
+/// Switches the drawing of the bar on or off.
+extern "C" void *colorbar_on_off()
+{
+    Self<COLORBAR> self(on_instance);
+    if (!self) return self.refuse();
+    self->display ^= CB_SHOWN;
+    update(self->button_group);
+    return self.done();
+}
+ZL_METHOD(Colorbar, "on-off", colorbar_on_off, 0);
+
+/// Stores 1 when the editor does NOT offer the settings of isolines, else 0.
+extern "C" void *colorbar_has_isoline_support(int *answer)
+{
+    Self<COLORBAR> self(on_instance);
+    if (!self) return self.refuse();
+    if (answer) *answer = !self->line_editing;
+    return self.done();
+}
+ZL_METHOD(Colorbar, "has-isoline-support", colorbar_has_isoline_support, 0);
+
+/// Stores 1 when the editor does NOT offer opacities, else 0.
+extern "C" void *colorbar_has_opacity_support(int *answer)
+{
+    Self<COLORBAR> self(on_instance);
+    if (!self) return self.refuse();
+    if (answer) *answer = !self->opacity_editing;
+    return self.done();
+}
+ZL_METHOD(Colorbar, "has-opacity-support", colorbar_has_opacity_support, 0);
+
+// ---- what the user may change
+
+void g_colorbar_process_flags(COLORBAR *bar)
+{
+    set_usable(bar->module_group, !(bar->flags & CB_SETTINGS_LOCKED));
+    set_usable(bar->module_choice, !(bar->flags & CB_MODULE_LOCKED));
+    refresh(bar);
+}
+
+void g_colorbar_set_flags(COLORBAR *bar, int flags)
+{
+    bar->flags = flags;
+    g_colorbar_process_flags(bar);
+}
+
+void g_colorbar_change_flags(COLORBAR *bar, int mode, int bits)
+{
+    if (mode == CB_SET_BITS)
+        g_colorbar_set_flags(bar, bar->flags | bits);
+    else if (mode == CB_CLEAR_BITS)
+        g_colorbar_set_flags(bar, bar->flags & ~bits);
+    else if (mode == CB_TOGGLE_BITS)
+        g_colorbar_set_flags(bar, bar->flags ^ bits);
+    else
+        error("g_colorbar_change_flags: this flag modifier is not supported.");
+}
+
+/// Locks the choice of the module (CB_MODULE_LOCKED) and its settings (CB_SETTINGS_LOCKED).
+extern "C" void *colorbar_set_flags(int flags)
+{
+    return run_setter(g_colorbar_set_flags, flags);
+}
+ZL_METHOD(Colorbar, "set-flags", colorbar_set_flags, 0);
+
+/// Stores these flags.
+extern "C" void *colorbar_get_flags(int *flags)
+{
+    return run_getter(&COLORBAR::flags, flags);
+}
+ZL_METHOD(Colorbar, "get-flags", colorbar_get_flags, 0);
+
+/// Sets, clears or toggles some of them: CB_SET_BITS, CB_CLEAR_BITS or CB_TOGGLE_BITS.
+extern "C" void *colorbar_change_flags(int mode, int bits)
+{
+    Self<COLORBAR> self(on_instance);
+    if (!self) return self.refuse();
+    g_colorbar_change_flags(self, mode, bits);
+    return self.done();
+}
+ZL_METHOD(Colorbar, "change-flags", colorbar_change_flags, 0);
+
+// ---- the module
+
+void g_colorbar_set_module_inst(COLORBAR *bar, COLORBARMODULE *mapping)
+{
+    if (mapping && !send(mapping->isa, "find-method", "get-descr")) {
+        error("Colorbar set-module: module of unexpected class.");
+        return;
+    }
+    if (!mapping || mapping != bar->module) {
+        g_colorbar_moduleinst_remove(bar);
+        g_colorbar_moduleinst_set(bar, mapping);
+    }
+    refresh(bar);
+}
+
+void g_colorbar_set_module(COLORBAR *bar, CLASS **module_class)
+{
+    if (!module_class) return;
+    if (COLORBARMODULE *mapping = g_colorbar_moduleinst_create(bar, *module_class))
+        g_colorbar_set_module_inst(bar, mapping);
+}
+
+void g_colorbar_set_mode(COLORBAR *bar, int value)
+{
+    CBM_HANDLER *handler = g_colorbar_modulehandler_for_value(bar, value);
+    if (!handler)
+        error("g_colorbar_set_mode: this mode is not supported.");
+    else if (handler->module_class)
+        g_colorbar_set_module(bar, &handler->module_class);
+    else
+        g_colorbar_set_module_inst(bar, nullptr);
+}
+
+/// Gives the bar a new module of the class that has this value in the chooser; 0 is no module.
+extern "C" void *colorbar_set_mode(int value)
+{
+    return run_setter(g_colorbar_set_mode, value);
+}
+ZL_METHOD(Colorbar, "set-mode", colorbar_set_mode, changes);
+
+/// Gives the bar a new module of a class, given by the address of its variable.
+extern "C" void *colorbar_set_module(CLASS **module_class)
+{
+    return run_setter(g_colorbar_set_module, module_class);
+}
+ZL_METHOD(Colorbar, "set-module", colorbar_set_module, changes);
+
+/// Gives the bar this module, or none for NULL. The bar takes over the caller's reference.
+extern "C" void *colorbar_set_module_inst(COLORBARMODULE *mapping)
+{
+    return run_setter(g_colorbar_set_module_inst, mapping);
+}
+ZL_METHOD(Colorbar, "set-module-inst", colorbar_set_module_inst, changes);
+
+/// Stores the class of the bar's module, or NULL.
+extern "C" void *colorbar_get_module(CLASS **module_class)
+{
+    Self<COLORBAR> self(on_instance);
+    if (!self) return self.refuse();
+    if (module_class) *module_class = self->module ? self->module->isa : nullptr;
+    return self.done();
+}
+ZL_METHOD(Colorbar, "get-module", colorbar_get_module, METHOD_UPDATES);
+
+/// Answers the bar itself; its module stands in the field `module`.
+extern "C" void *colorbar_get_module_inst()
+{
+    Self<COLORBAR> self(on_instance);
+    return self ? self.done() : self.refuse();
+}
+ZL_METHOD(Colorbar, "get-module-inst", colorbar_get_module_inst, 0);
+
+// ---- after changes of the fields
+
+namespace
+{
+
+void *mark_outdated(int flags, bool redraws)
+{
+    Self<COLORBAR> self(on_instance);
+    if (!self) return self.refuse();
+    self->texture_flags |= flags;
+    if (redraws) request_redraw();
+    return self.done();
+}
+
+} // namespace
+
+/// Has the texture made anew and the picture drawn again.
+extern "C" void *colorbar_outdate()
+{
+    return mark_outdated(CB_TEXTURE_OUTDATED | CB_TMATRIX_OUTDATED, true);
+}
+ZL_METHOD(Colorbar, "outdate", colorbar_outdate, 0);
+
+/// Has the texture made anew when it is used next.
+extern "C" void *colorbar_outdate_texture()
+{
+    return mark_outdated(CB_TEXTURE_OUTDATED, false);
+}
+ZL_METHOD(Colorbar, "outdate-texture", colorbar_outdate_texture, 0);
+
+/// The same for the matrix of the texture.
+extern "C" void *colorbar_outdate_tmatrix()
+{
+    return mark_outdated(CB_TMATRIX_OUTDATED, false);
+}
+ZL_METHOD(Colorbar, "outdate-tmatrix", colorbar_outdate_tmatrix, 0);
+
+// ---- lists of tags
+
+namespace
+{
+
+// A tag whose values are stored: an int, or runs of doubles.
+struct StoredTag {
+    int tag;
+    int outdates;
+    int *whole;
+    struct {
+        double *first;
+        int count;
+    } runs[2];
+};
+
+// Answers the texture flags that the change sets, or -1 for a tag of another kind.
+int store_tag(COLORBAR *bar, int tag, va_list &values)
+{
+    constexpr int texture = CB_TEXTURE_OUTDATED;
+    // The texture of a module that takes the values themselves depends on the range.
+    const bool is_absolute = bar->descr && !(bar->descr->flags & CBM_NORMED);
+    const int range = CB_TMATRIX_OUTDATED | (is_absolute ? texture : 0);
+    const StoredTag rows[] = {
+        {CB_DISPLAY, 0, &bar->display, {}},
+        {CB_BOX_MODE, 0, &bar->box_mode, {}},
+        {CB_BOX_MODE2, 0, &bar->box_mode, {}},
+        {CB_RESOLUTION, 0, &bar->resolution, {}},
+        {CB_TEXTURE_RESOLUTION, texture, &bar->texture_resolution, {}},
+        {CB_ORIENTATION, 0, &bar->orientation, {}},
+        {CB_POSITION, 0, nullptr, {{bar->position, 3}}},
+        {CB_SIZE, 0, nullptr, {{&bar->width, 1}, {&bar->height, 1}}},
+        {CB_WIDTH, 0, nullptr, {{&bar->width, 1}}},
+        {CB_HEIGHT, 0, nullptr, {{&bar->height, 1}}},
+        {CB_DISPLAY_OPACITY, texture, nullptr, {{&bar->display_opacity, 1}}},
+        {CB_SUPERAREA, 0, nullptr, {{&bar->superarea, 1}}},
+        {CB_SUBAREA, 0, nullptr, {{&bar->subarea, 1}}},
+        {CB_LINE_START, 0, nullptr, {{&bar->line_start, 1}}},
+        {CB_LINE_DISTANCE, 0, nullptr, {{&bar->line_distance, 1}}},
+        {CB_MIN_MAX, range, nullptr, {{&bar->min, 1}, {&bar->max, 1}}},
+        {CB_MIN, range, nullptr, {{&bar->min, 1}}},
+        {CB_MAX, range, nullptr, {{&bar->max, 1}}},
+        {CB_MIN_MAX_COLOR, texture, nullptr, {{bar->min_color, 3}, {bar->max_color, 3}}},
+        {CB_MIN_COLOR, texture, nullptr, {{bar->min_color, 3}}},
+        {CB_MIN_OPACITY, texture, nullptr, {{&bar->min_opacity, 1}}},
+        {CB_MAX_COLOR, texture, nullptr, {{bar->max_color, 3}}},
+        {CB_MAX_OPACITY, texture, nullptr, {{&bar->max_opacity, 1}}},
+        {CB_ARROW_COLOR, 0, nullptr, {{bar->arrow_color, 3}}},
+        {CB_TEXT_COLOR, 0, nullptr, {{bar->text_color, 3}}},
+        {CB_LINE_COLOR, 0, nullptr, {{bar->line_color, 3}}},
+        {CB_LINE_OPACITY, texture, nullptr, {{&bar->line_opacity, 1}}},
+        {CB_BOX_COLOR, 0, nullptr, {{bar->box_color, 3}}},
+    };
+    for (const StoredTag &row : rows) {
+        if (row.tag != tag) continue;
+        if (row.whole) *row.whole = va_arg(values, int);
+        for (const auto &run : row.runs)
+            for (int i = 0; i < run.count; i++) run.first[i] = va_arg(values, double);
+        return row.outdates;
+    }
+    return -1;
+}
+
+void run_tag(COLORBAR *bar, int tag, va_list &values)
+{
+    switch (tag) {
+    case CB_ADD_MODULE:
+        send(bar, "add-module", va_arg(values, CLASS **));
+        break;
+    case CB_ADD_MODULES:
+        send(bar, "add-modules", va_arg(values, CLASS ***));
+        break;
+    case CB_MODULE:
+        g_colorbar_set_module(bar, va_arg(values, CLASS **));
+        break;
+    case CB_MODULE_INST:
+        g_colorbar_set_module_inst(bar, va_arg(values, COLORBARMODULE *));
+        break;
+    case CB_FIX_MODULE:
+        g_colorbar_change_flags(bar, CB_SET_BITS, CB_MODULE_LOCKED);
+        break;
+    case CB_FIX_MODULE_SETTINGS:
+        g_colorbar_change_flags(bar, CB_SET_BITS, CB_SETTINGS_LOCKED);
+        break;
+    default:
+        fprintf(stderr, "Colorbar setup: unknown tag %d\n", tag);
+    }
+}
+
+} // namespace
+
+/// Changes many settings at once: tags (CB_MIN_MAX ...) with their values, then CB_END. C++ callers
+/// send this with ZOLPA, too.
+extern "C" void *colorbar_setup(int first_tag, ...)
+{
+    Self<COLORBAR> self(on_instance);
+    if (!self) return self.refuse();
+    va_list values;
+    va_start(values, first_tag);
+    bool changed = false;
+    for (int tag = first_tag; tag != CB_END; tag = va_arg(values, int)) {
+        const int outdates = store_tag(self, tag, values);
+        if (outdates < 0) {
+            run_tag(self, tag, values);
+            continue;
+        }
+        self->texture_flags |= outdates;
+        changed = true;
+    }
+    va_end(values);
+    if (!changed) return self.done();
+    update_editor(self);
+    request_redraw();
+    return self.done();
+}
+ZL_METHOD(Colorbar, "setup", colorbar_setup, changes);
+
+// ---- the resource section
+
+extern "C" void *colorbar_get_rclist()
+{
+    Self<CLASS> self(on_both);
+    if (!self) return self.refuse();
+    COLORBAR_SETTINGS &all = g_colorbar_settings;
+    const struct {
+        const char *key;
+        int *variable;
+    } rows[] = {{"user_level", &all.user_level},
+                {"auto_display", &all.auto_display},
+                {"traditional_look", &all.traditional_look},
+                {"enable_commandline", &all.enable_commandline},
+                {"enable_modules", &all.enable_modules},
+                {"enable_values", &all.enable_values},
+                {"enable_scaling", &all.enable_scaling},
+                {"enable_box", &all.enable_box},
+                {"enable_resolution", &all.enable_resolution},
+                {"enable_minmaxcolor", &all.enable_minmaxcolor},
+                {"disable_predefined_maps", &all.disable_predefined_maps},
+                {"disable_displaylists", &all.disable_displaylists}};
+    G_LIST *list = inherited_settings();
+    for (const auto &row : rows) list = g_rclist_add(list, row.key, row.variable, RC_INT);
+    return self.done(list);
+}
+ZL_METHOD(Colorbar, "get-rclist", colorbar_get_rclist, 0);
+
+extern "C" void *colorbar_resource(RC_ITEM *item, G_LIST *list)
+{
+    Self<CLASS> self(on_both);
+    if (!self) return self.refuse();
+    return self.done_if(take_setting("/Colorbar", item, list));
+}
+ZL_METHOD(Colorbar, "resource", colorbar_resource, 0);
