@@ -27,9 +27,10 @@ enum { PLANE_WRAP_X = 1, PLANE_WRAP_Y = 2 };
     int wrapping;                                                                                  \
     int type;                                                                                      \
     LAYER *config_layer;                                                                           \
-    VEC2 scale;    /* width and height of the pad in values */                                     \
-    VEC2 min, max; /* limits of what is read from the variables */                                 \
-    VEC2 relative; /* the marker, from 0 to 1 */
+    VEC2 scale;      /* width and height of the pad in values */                                   \
+    VEC2 min, max;   /* limits of what is read from the variables */                               \
+    VEC2 relative;   /* the marker, from 0 to 1 */                                                 \
+    VEC2 last_scale; /* comes back when the user types a scale of 0 */
 
 typedef struct PLANE {
     PLANE_FIELDS

@@ -142,3 +142,13 @@ extern "C" void *scene_universal(const char *message)
     return self.done_if(answered);
 }
 ZL_METHOD(Scene, "universal", scene_universal, METHOD_UPDATES);
+
+// Multiplies a point by the scene's matrix, if that belongs to this one of the device's matrices.
+extern "C" void *scene_transform_point_for(int device_matrix, double *point)
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.refuse();
+    if (self->matrix_flag == device_matrix) g_matrix44_mult_vec3(self->matrix, point);
+    return self.done();
+}
+ZL_METHOD(Scene, "transform-point-for", scene_transform_point_for, METHOD_UPDATES);
