@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "kernel/objects/free_hook.hh"
 #include "manager/items/members.hh"
 #include "widgets/recorded_window.hh"
 #include "zolpa/widgets.h"
@@ -85,6 +86,7 @@ inline Spot spot_in(void *item, double x = 0.5, double y = 0.5, double margin = 
 class WidgetWindow : public RecordedWindow
 {
 protected:
+    WidgetWindow() { watch(manager->control, control); }
     ~WidgetWindow() override { send(client, "delete"); }
 
     // The window owns the widget.

@@ -105,7 +105,7 @@ extern "C" void *interactive_remove_layers()
     Self<INTERACTIVE> self(on_instance);
     if (!self) return self.refuse();
     for (LAYER_LIST *node = self->layers; node && standard_manager; node = node->next)
-        send(standard_manager, "remove-layer", node->layer);
+        if (send(node->layer, "is-visible")) send(standard_manager, "remove-layer", node->layer);
     return self.done();
 }
 ZL_METHOD(Interactive, "remove-layers", interactive_remove_layers, 0);

@@ -124,6 +124,7 @@ void show_model(COLOR_SEL *selector, int model)
     const bool is_rgb = model == COLOR_MODEL_RGB;
     hide_bars(selector);
     selector->model = model;
+    std::fill_n(selector->value, 3, 0.0); // black in both models
     selector->eval_method = is_rgb ? "rgb-eval" : "hsv-eval";
     selector->inv_eval_method = is_rgb ? "inv-rgb-eval" : "inv-hsv-eval";
     for (int i = 0; i < 3; i++) {

@@ -46,8 +46,8 @@ TEST_F(ColorSelectors, BothModelsShowTheSameColour)
 {
     COLOR_SEL *selector = show_selector();
     const double cases[][6] = {{1, 0, 0, 0, 1, 1},       {0, 0, 0, 0, 0, 0},
-                               {0, 0.5, 0, 120, 1, 0.5}, {0.5, 0.5, 1, -120, 0.5, 1},
-                               {1, 0, 0.5, -30, 1, 1},   {1, 1, 0, 60, 1, 1}};
+                               {0, 0.5, 0, 120, 1, 0.5}, {0.5, 0.5, 1, 240, 0.5, 1},
+                               {1, 0, 0.5, 330, 1, 1},   {1, 1, 0, 60, 1, 1}};
     for (const double *rgb : cases) {
         std::copy_n(rgb, 3, color);
         send(selector, "set-color-model", "HSV");

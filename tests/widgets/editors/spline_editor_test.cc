@@ -110,11 +110,11 @@ TEST_F(SplineEditor, ZoomsAboutTheMiddle)
 TEST_F(SplineEditor, CurvesAreSavedAndLoaded)
 {
     drag(at(0.5, 0.5), at(0.5, 0.9));
-    click("lin.mode");
+    click(spot_in(member(editor, "cb-lin-mode")));
     click("save");
     enter("peak");
     click("linear");
-    click("lin.mode");
+    click(spot_in(member(editor, "cb-lin-mode")));
     EXPECT_EQ(spline->last, 1);
     client->calls = 0;
     click("load");

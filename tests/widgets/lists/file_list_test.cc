@@ -64,6 +64,7 @@ TEST_F(FileLists, AClickedOrTypedFileGoesToTheClient)
     FILELIST *list = open("st", FILELIST_READ | FILELIST_PACKED);
     enter("d");
     EXPECT_EQ(client->calls, 0);
+    click(spot_in(member(list, "name")));
     enter("b.st");
     EXPECT_EQ(client->path, directory.path + "d/b.st");
     EXPECT_EQ(client->open_mode, FILELIST_READ | FILELIST_PACKED);

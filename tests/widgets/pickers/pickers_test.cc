@@ -125,7 +125,7 @@ TEST_F(Pickers, TheSphereOfTheGraphicWindowFillsTheUsersBox)
 {
     SPHERE *sphere = send(Gd_Sphere, "new-instance", point, point + 1, nullptr, nullptr, "sphere");
     auto press = [&](double x, double y, int state) {
-        CTL_EVENT event = {.type = EV_PRESS, .code = EV_BUTTON1, .state = state, .x = x, .y = y};
+        CTL_EVENT event = {EV_PRESS, EV_BUTTON1, state, x, y, 0, 0, nullptr, 0, nullptr, nullptr};
         send(sphere, "cause-action", &event);
     };
     press(2, 0.5, 0);
