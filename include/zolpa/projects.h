@@ -2,6 +2,8 @@
 #ifndef ZOLPA_PROJECTS_H
 #define ZOLPA_PROJECTS_H
 
+#include "zolpa/projects/help.h"
+#include "zolpa/projects/module.h"
 #include "zolpa/projects/project.h"
 
 #endif

@@ -24,6 +24,12 @@ namespace zl
 // Whether the user finds a project in the list "add project".
 enum Offer { offered, hidden };
 
+// The first message of a process registers the projects and searches for modules.
+inline void start_kernel()
+{
+    send(Project, "find-method", "use");
+}
+
 // NULL when there is none of that name.
 PROJECT *project_named(const char *name);
 

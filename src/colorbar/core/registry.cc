@@ -105,7 +105,7 @@ bool Registry::add(CLASS *module_class) const
 {
     if (for_class(module_class)) return fail("add_module: class already exists.");
     if (module_class && !accepts(module_class))
-        return fail("add_module: class has no correct description.");
+        return fail("add_module: class has no correct specification.");
     CBM_DESCR *descr = module_class ? new_description(module_class) : nullptr;
     const char *text = !descr ? none_text : descr->text ? descr->text : module_class->name;
     int value = 0;

@@ -11,6 +11,9 @@ namespace zl
 // Answers "delete" sent to a class. Refuses a class that has instances or subclasses.
 void delete_class(CLASS *isa);
 
+// Depth first, each class before those below it.
+std::vector<CLASS *> class_and_subclasses(CLASS *isa);
+
 // The methods that the class itself defines, in the order of its tree.
 std::vector<const METHOD *> own_methods(const CLASS *isa);
 

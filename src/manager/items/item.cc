@@ -9,6 +9,7 @@
 #include <string>
 
 #include "kernel/objects/class.hh"
+#include "manager/items/help_text.hh"
 #include "manager/items/item_colors.hh"
 #include "manager/items/layout.hh"
 #include "manager/items/members.hh"
@@ -331,14 +332,11 @@ extern "C" void *item_display_help_text(const char *title, const char *text)
     Self<ITEM> self(on_instance);
     if (!self) return self.refuse();
     if (!text) {
-        g_infobox("Help",
-                  "Sorry, no help available\nfor this Item.\nTry to read the ZOLPA Manual.");
+        g_infobox("Help", no_help_text);
         return self.done();
     }
     if (strcmp(text, "**none**") == 0) return self.done(nullptr);
-    std::string caption = std::string("Help for \"") + (title ? title : "") + "\"";
-    std::replace(caption.begin(), caption.end(), '\n', ' ');
-    g_infobox(caption.c_str(), text);
+    g_infobox(help_caption(title).c_str(), text);
     return self.done();
 }
 ZL_METHOD(Item, "display-help-text", item_display_help_text, 0);

@@ -26,7 +26,7 @@ extern "C" {
 
 PROJECT *zl::project_named(const char *name)
 {
-    send(Project, "find-method", "use"); // the first message of a process registers the projects
+    start_kernel();
     for (INSTANCE *project = Project->first_instance; name && project; project = project->next)
         if (strcmp(project->name, name) == 0) return reinterpret_cast<PROJECT *>(project);
     return nullptr;

@@ -94,7 +94,8 @@ void install_method(MethodEntry &entry)
 void remove_methods(PROJECT *project)
 {
     for (MethodEntry *entry : backwards<MethodEntry>(project->methods)) {
-        if (entry->added) send(entry->isa.get(), "delete-method", entry->name.c_str());
+        if (entry->added && entry->function) // a replacement may have left it without one
+            send(entry->isa.get(), "delete-method", entry->name.c_str());
         entry->added = false;
     }
 }
