@@ -8,6 +8,7 @@
 #include "zolpa/kernel.h"
 #include "zolpa/manager.h"
 #include "zolpa/math.h"
+#include "zolpa/menus.h"
 #include "zolpa/mesh.h"
 #include "zolpa/projects.h"
 #include "zolpa/scene.h"

@@ -6,6 +6,7 @@
 #include "zolpa/kernel/blocks.h"
 #include "zolpa/kernel/device.h"
 #include "zolpa/kernel/error.h"
+#include "zolpa/kernel/import_export.h"
 #include "zolpa/kernel/inode.h"
 #include "zolpa/kernel/list.h"
 #include "zolpa/kernel/memory.h"

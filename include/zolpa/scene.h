@@ -2,6 +2,7 @@
 #ifndef ZOLPA_SCENE_H
 #define ZOLPA_SCENE_H
 
+#include "zolpa/scene/camera.h"
 #include "zolpa/scene/scene.h"
 #include "zolpa/scene/time_series.h"
 

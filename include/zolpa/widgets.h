@@ -13,6 +13,7 @@
 #include "zolpa/widgets/icon_button.h"
 #include "zolpa/widgets/input.h"
 #include "zolpa/widgets/lists.h"
+#include "zolpa/widgets/method_layer.h"
 #include "zolpa/widgets/multi_ruler.h"
 #include "zolpa/widgets/new_item.h"
 #include "zolpa/widgets/pickers.h"

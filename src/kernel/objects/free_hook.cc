@@ -50,3 +50,27 @@ void zl::tell_watchers(INSTANCE *object)
         watcher.callback(object, watcher.data);
     }
 }
+
+namespace
+{
+
+void owner_freed(INSTANCE *owner, void *part);
+
+void part_freed(INSTANCE *part, void *owner)
+{
+    zl::forget(owner, owner_freed, part);
+}
+
+void owner_freed(INSTANCE *owner, void *part)
+{
+    zl::forget(part, part_freed, owner);
+    zl::send(part, "delete");
+}
+
+} // namespace
+
+void zl::ends_with(const void *owner, const void *part)
+{
+    when_freed(owner, owner_freed, const_cast<void *>(part));
+    when_freed(part, part_freed, const_cast<void *>(owner));
+}

@@ -34,6 +34,9 @@ template <class Record> void watch(Record *&place, std::type_identity_t<Record> 
     when_freed(object, clear_pointer, &place);
 }
 
+// Hands the caller's reference to `part` over: it is given back when the owner is freed.
+void ends_with(const void *owner, const void *part);
+
 // While an object is being freed its reference count holds this mark.
 constexpr int deletion_mark = INT_MIN / 2;
 
