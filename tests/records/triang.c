@@ -1,5 +1,6 @@
 #include "record.h"
 
+#include <zolpa/triang/algorithms.h>
 #include <zolpa/triang/triang.h>
 
 FIELD(TRIANG0D, z)
@@ -9,3 +10,4 @@ FIELD(TRIANG2D, neighbour)
 FIELD(TRIANG2D, borrowed)
 FIELD(TRIANG3D, neighbour)
 FIELD(TRIANG3D, borrowed)
+FIELD(OPTI_PARAM, tolerance)

@@ -1,5 +1,8 @@
-// Affine maps of polygons and triangulations.
-#include "triang/storage/storage.hh"
+// Affine maps of polygons and triangulations: in place, and into a copy.
+#include <cstdio>
+#include <numeric>
+
+#include "triang/topology/links.hh"
 #include "zolpa/math/matrices.h"
 
 using namespace zl;
@@ -43,6 +46,33 @@ template <class Triang> void *transform_receiver(const MATRIX44 m, const char *r
     Self<Triang> self(on_instance);
     if (!self) return self.fail(refusal);
     return self.done_if(!m || transform(self, m));
+}
+
+template <class Mesh> void *centre_receiver()
+{
+    Self<Mesh> self(on_instance);
+    if (!self) return self.fail("center : can't manage classes");
+    if (!has_coordinates<Mesh>(self) || !own_arrays<Mesh>(self)) return self.done(nullptr);
+    const int count = self->number_of_points;
+    for (double *axis : {self->x, self->y, self->z}) {
+        if (!axis || !count) continue;
+        const double mean = std::accumulate(axis, axis + count, 0.0) / count;
+        for (int i = 0; i < count; i++) axis[i] -= mean;
+    }
+    return self.done();
+}
+
+// The copy has the room, and keeps its z.
+void copy_image(const TRIANG1D *t, const MATRIX44 m, TRIANG1D *copy)
+{
+    for (int i = 0; i < t->number_of_points; i++) {
+        Vec3 point = point_at(t, i);
+        if (m) g_matrix44_mult_vec3_1(point, m, point);
+        copy->x[i] = point[0];
+        copy->y[i] = point[1];
+        copy->z[i] = point[2];
+    }
+    copy->number_of_points = t->number_of_points;
 }
 
 } // namespace
@@ -97,3 +127,54 @@ extern "C" void *triang1d_close_send()
     return self.done();
 }
 ZL_METHOD(Triang1d, "close-send", triang1d_close_send, changes);
+
+/// Moves the mean of the points to the origin.
+extern "C" void *triang2d_center()
+{
+    return centre_receiver<TRIANG2D>();
+}
+ZL_METHOD(Triang2d, "center", triang2d_center, changes);
+
+/// Moves the mean of the points to the origin.
+extern "C" void *triang3d_center()
+{
+    return centre_receiver<TRIANG3D>();
+}
+ZL_METHOD(Triang3d, "center", triang3d_center, changes);
+
+/// Returns the image under the affine map `m` as a new polygon that the caller owns, or NULL.
+extern "C" void *triang1d_reflect(const MATRIX44 m)
+{
+    Self<TRIANG1D> self(on_instance);
+    if (!self) return self.fail("reflect : can't manage classes");
+    TRIANG1D *copy = send(Triang1d, "new-instance", self->name);
+    if (copy && send(copy, "list-alloc", self->number_of_points)) {
+        if (!m) printf("triang1d_harcopy: trfmat == NULL\n");
+        copy_image(self, m, copy);
+        return self.done(copy);
+    }
+    if (copy) send(copy, "delete");
+    return self.done(nullptr);
+}
+ZL_METHOD(Triang1d, "reflect", triang1d_reflect, METHOD_UPDATES);
+
+/// Returns the image under the affine map `m` as a new triangulation that the caller owns, or NULL.
+/// With an `orientation` below 1 its triangles are turned over.
+extern "C" void *triang2d_reflect(const MATRIX44 m, int orientation)
+{
+    Self<TRIANG2D> self(on_instance);
+    if (!self) return self.fail("triang2d_reflect : no inst passed");
+    if (!is_readable<TRIANG2D>(self)) return self.done(nullptr);
+    TRIANG2D *copy =
+        new_mesh<TRIANG2D>(Triang2d, "reflect", self->number_of_points, self->number_of_elements);
+    if (!copy) return self.done(nullptr);
+    copy_elements<TRIANG2D>(self, copy);
+    const bool turns = m && orientation < 1;
+    printf(turns ? " changing orientation\n" : " same orientation\n");
+    for (INT3 *array : {copy->vertex, copy->neighbour})
+        for (int e = 0; turns && array && e < copy->number_of_elements; e++)
+            std::swap(array[e][1], array[e][2]);
+    copy_image(points_of<TRIANG2D>(self), m, points_of(copy));
+    return self.done(copy);
+}
+ZL_METHOD(Triang2d, "reflect", triang2d_reflect, METHOD_UPDATES);

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <algorithm>
+#include <climits>
 #include <cstring>
 
 #include "kernel/objects/class.hh"
@@ -214,6 +215,24 @@ template <class Mesh> bool own_arrays(Mesh *mesh)
 }
 
 // ---- whole meshes
+
+// A new instance with so many points and elements, for the caller to fill. NULL has been reported.
+template <class Mesh> Mesh *new_mesh(CLASS *isa, const char *name, double points, double elements)
+{
+    if (std::max(points, elements) > INT_MAX) {
+        error("too many points or elements for one mesh");
+        return nullptr;
+    }
+    Mesh *mesh = send(isa, "new-instance", name ? name : "");
+    if (!mesh) return nullptr;
+    if (!send(mesh, "list-alloc", int(points), int(elements))) {
+        send(mesh, "delete");
+        return nullptr;
+    }
+    mesh->number_of_points = int(points);
+    mesh->number_of_elements = int(elements);
+    return mesh;
+}
 
 // Gives the mesh room for so many points and elements, and never less than it has.
 template <class Mesh> Reply grow(Mesh *mesh, int points, int elements)

@@ -1,0 +1,164 @@
+// What the user points at: the nearest point of a surface, the boundary of a solid, or a place in
+// any mesh.
+#include "devices/common/device_state.hh"
+#include "triang/picking/pick_loop.hh"
+#include "triang/topology/links.hh"
+#include "zolpa/manager/manager.h"
+#include "zolpa/widgets/input.h"
+#include "zolpa/widgets/new_item.h"
+
+using namespace zl;
+using namespace zl::triang;
+
+namespace
+{
+
+void apply_model_matrix(GRAPHICDEVICE *device, const Vec3 &point, VEC3 world)
+{
+    MATRIX44 model;
+    device->transform(G_MODE_GET, G_MATRIX_MODEL, model);
+    g_matrix44_mult_vec3_1(world, model, point);
+}
+
+void *find_nearest(const char *method, VEC3 world, int *index, double x, double y, INSTANCE **found,
+                   double *min_dist)
+{
+    Self<TRIANG2D> self(on_instance);
+    if (!self) return self.fail((method + std::string(" : can't handle classes")).c_str());
+    if (!has_coordinates<TRIANG2D>(self)) return self.done(nullptr);
+    if (self->number_of_points <= 0)
+        return self.fail((method + std::string(" : no correct triang2d found")).c_str());
+    const int nearest = nearest_on_screen(self, x, y, min_dist, world);
+    if (nearest < 0) return self.done();
+    if (index) *index = nearest;
+    if (found) *found = reinterpret_cast<INSTANCE *>(static_cast<TRIANG2D *>(self));
+    return self.done();
+}
+
+// The dialog opens with the point that was typed last.
+bool ask_for_point(VEC3 point)
+{
+    static VEC3 inputpoint;
+    auto field = [](int i, const char *name, const char *print_format) -> ITEM * {
+        return new_item(Input, I_Name, name, I_Var, &inputpoint[i], dfDouble, 32, I_RSizeX, 1.0,
+                        I_SizeY, 1.0, I_PrintFormat, print_format, I_Redraw, 0, I_End);
+    };
+    GROUP *group = new_item(Group, I_Name, "type in point", I_FillMode, mfSouthEast, I_Border,
+                            bfBorder | bfTitle, I_Size, 7.0, 4.3, I_Item,
+                            field(0, "x coordinate", "x coordinate: %f"), I_Item,
+                            field(1, "y coordinate", "y coordinate: %f"), I_Item,
+                            field(2, "z coordinate", "z coordinate: %f"), I_End);
+    if (!group) return false;
+    Held held(group);
+    const bool accepted = g_dialogbox("picking", group, 6.5, 4.3, mbfOk | mbfCancel) == mbfOk;
+    if (accepted) std::copy_n(inputpoint, 3, point);
+    return accepted;
+}
+
+} // namespace
+
+int zl::triang::nearest_on_screen(const TRIANG2D *mesh, double x, double y, double *min_dist,
+                                  VEC3 world)
+{
+    GRAPHICDEVICE *device = graphic_device();
+    if (!device) return -1;
+    MATRIX44 m;
+    device->transform(G_MODE_GET, G_MATRIX_COMBINED, m);
+    int nearest = -1;
+    for (int i = 0; i < mesh->number_of_points; i++) {
+        const Vec3 point = point_at(mesh, i);
+        const double distance =
+            g_sqrabs2(dot(m[0], point) + m[0][3] - x, dot(m[1], point) + m[1][3] - y);
+        if (!(distance < *min_dist)) continue;
+        *min_dist = distance;
+        nearest = i;
+    }
+    if (nearest >= 0 && world) apply_model_matrix(device, point_at(mesh, nearest), world);
+    return nearest;
+}
+
+/// Looks for a point whose squared distance from the position (x, y) in the graphic window is below
+/// `*min_dist`. For the nearest one it sets `world` to the point under the model matrix, `*found`
+/// to the receiver and `*min_dist` to the new distance, so that several objects can compete.
+extern "C" void *triang2d_find_pick(VEC3 world, double x, double y, INSTANCE **found,
+                                    double *min_dist)
+{
+    return find_nearest("find-pick", world, nullptr, x, y, found, min_dist);
+}
+ZL_METHOD(Triang2d, "find-pick", triang2d_find_pick, METHOD_UPDATES);
+
+/// Like "find-pick", and sets `*index` to the number of the point.
+extern "C" void *triang2d_find_pick_index(VEC3 world, int *index, double x, double y,
+                                          INSTANCE **found, double *min_dist)
+{
+    return find_nearest("find-pick-index", world, index, x, y, found, min_dist);
+}
+ZL_METHOD(Triang2d, "find-pick-index", triang2d_find_pick_index, METHOD_UPDATES);
+
+/// Finds the foremost place of the boundary under the position (x, y) in the graphic window: the
+/// point under the model matrix, its tetrahedron, or -1, and its four barycentric coordinates.
+extern "C" void *triang3d_find_pick_boundary(VEC3 world, double x, double y, int *element,
+                                             VEC4 coords)
+{
+    Self<TRIANG3D> self(on_instance);
+    if (!self) return self.refuse();
+    GRAPHICDEVICE *device = graphic_device();
+    VEC3 eye, direction;
+    if (!device || !is_readable<TRIANG3D>(self) ||
+        !g_grdev_transform_pickpos(device, x, y, eye, direction))
+        return self.done(nullptr);
+    double nearest = 1e37;
+    Vec3 point;
+    *element = -1;
+    for (int e = 0; e < self->number_of_elements; e++)
+        for (int j = 0; j < 4; j++) {
+            if (self->neighbour && self->neighbour[e][j] >= 0) continue;
+            auto corner = [&](int i) {
+                return point_at<TRIANG3D>(self, self->vertex[e][(j + i) % 4]);
+            };
+            VEC3 hit;
+            if (!g_get_line_plane_intersection(eye, direction, corner(1), corner(2), corner(3),
+                                               hit))
+                continue;
+            const auto [s, t, u] = hit;
+            if (!(s >= 0 && t >= 0 && s + t <= 1 && u >= 0 && u <= 1 && u < nearest)) continue;
+            const double weights[] = {0, 1 - s - t, s, t};
+            for (int i = 0; i < 4; i++) coords[(j + i) % 4] = weights[i];
+            point = weights[1] * corner(1) + s * corner(2) + t * corner(3);
+            nearest = u;
+            *element = e;
+        }
+    if (*element >= 0) apply_model_matrix(device, point, world);
+    return self.done();
+}
+ZL_METHOD(Triang3d, "find-pick-boundary", triang3d_find_pick_boundary, METHOD_UPDATES);
+
+/// Waits for a mouse button in the graphic window, or for the key p, which asks for coordinates.
+/// `*status` tells the button: the left one for a point that was picked or typed, the middle one
+/// for a cancelled dialog. With the left one the point, its element and its coordinates there, one
+/// for each corner, are set. Any of the four may be NULL.
+extern "C" void *simplexgrid_get_picked_point(int *element, double *coords, VEC3 point, int *status)
+{
+    Self<TRIANG1D> self(on_instance);
+    if (!self) return self.refuse();
+    GRAPHICDEVICE *device = graphic_device();
+    int spare_element = -1, spare_status;
+    VEC4 spare_coords, spare_point;
+    if (!element) element = &spare_element;
+    if (!coords) coords = spare_coords;
+    if (!point) point = spare_point;
+    if (!status) status = &spare_status;
+
+    Held held(static_cast<TRIANG1D *>(self));
+    double x, y;
+    do {
+        if (!device || !send(device, "get-pick-pos", &x, &y, status)) *status = G_PICK_RIGHT;
+    } while (*status != 'p' && (*status < G_PICK_LEFT || *status > G_PICK_MIDDLE));
+
+    if (*status == G_PICK_LEFT) send(self, "find-pick-intersec", point, x, y, element, coords);
+    if (*status != 'p') return self.done();
+    *status = ask_for_point(point) ? G_PICK_LEFT : G_PICK_MIDDLE;
+    if (*status == G_PICK_LEFT) send(self, "search", point, coords, element);
+    return self.done();
+}
+ZL_METHOD(SimplexGrid, "get-picked-point", simplexgrid_get_picked_point, METHOD_UPDATES);
