@@ -82,6 +82,8 @@ inline void forget_object(const INSTANCE *object)
 int write_object(XDR *xdrs, INSTANCE *object, CLASS *isa);
 // Reads what write_object wrote without becoming a holder of it. Answers NULL after a report.
 Reference *read_object(XDR *xdrs);
+// Frees an array that was read for nobody, and lets go of the objects in it.
+void drop_elements(void *block, const char *type);
 
 // ---- element types
 

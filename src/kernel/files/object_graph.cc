@@ -540,7 +540,7 @@ void ReferenceTable::clear()
     for (auto &[number, reference] : ended) {
         if (!reference.object || reference.isa != Array || reference.holders) continue;
         auto *array = reinterpret_cast<ARRAY *>(reference.object);
-        if (array->data && !reference.data_holders) g_mem_free(array->data, MEM_UNKNOWN_SIZE);
+        if (array->data && !reference.data_holders) drop_elements(array->data, array->name);
         send(array, "delete");
     }
 }

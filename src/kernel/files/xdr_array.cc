@@ -65,6 +65,16 @@ bool read_elements(XDR *xdrs, const XDR_TYPE *type, char *&block, size_t number,
 
 } // namespace
 
+void zl::xdr::drop_elements(void *block, const char *type)
+{
+    long size = 0;
+    if (strcmp(type, "INSTANCE *") == 0) g_get_mem_block_info(block, nullptr, &size);
+    auto **objects = static_cast<INSTANCE **>(block);
+    for (size_t i = 0; i < size / sizeof *objects; i++)
+        if (objects[i]) send(objects[i], "delete");
+    g_mem_free(block, MEM_UNKNOWN_SIZE);
+}
+
 extern "C" void *array_new_instance(const char *type)
 {
     Self<CLASS> self(on_class);
@@ -95,7 +105,7 @@ extern "C" void *array_xdr(XDR *xdrs)
     self->number = self->maximum = 0;
     char *block = nullptr;
     if (!read_elements(xdrs, type, block, number, maximum)) {
-        if (block) g_mem_free(block, MEM_UNKNOWN_SIZE);
+        if (block) drop_elements(block, type->name);
         return self.done(nullptr);
     }
     self->data = block;

@@ -27,7 +27,8 @@ template <class Mesh> bool has_valid_arrays(const INSTANCE *borrower)
     if (!mesh->borrowed || !loan.before) return true;
     auto *lender = reinterpret_cast<const Mesh *>(loan.before);
     auto is_there = [&](int k, double *Mesh::*axis) {
-        return mesh->*axis == lender->*axis || mesh->*axis == loan.coordinates[k].data();
+        return !borrows_points(mesh) || mesh->*axis == lender->*axis ||
+               mesh->*axis == loan.coordinates[k].data();
     };
     return mesh->vertex == lender->vertex && mesh->neighbour == lender->neighbour &&
            is_there(0, &Mesh::x) && is_there(1, &Mesh::y) && is_there(2, &Mesh::z);
@@ -119,6 +120,20 @@ void *interpolate_receiver(const char *method, const Mesh *before, const Mesh *a
 }
 
 } // namespace
+
+void zl::triang::borrow_elements(TRIANG2D *mesh, const TRIANG2D *lender)
+{
+    const int number = std::min(mesh->number_of_elements, lender->max_number_of_elements);
+    forget_borrowed(mesh);
+    free_elements(mesh);
+    Loan &loan = open_loan<TRIANG2D>(mesh, lender, nullptr);
+    mesh->borrowed = 2;
+    mesh->number_of_elements = number;
+    mesh->max_number_of_elements = lender->max_number_of_elements;
+    mesh->vertex = lender->vertex;
+    mesh->neighbour = lender->neighbour;
+    loan.arrays = {mesh->vertex, mesh->neighbour};
+}
 
 Loan *zl::triang::loan_of(const void *borrower)
 {

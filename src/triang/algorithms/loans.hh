@@ -23,6 +23,10 @@ struct Loan {
     bool (*is_valid)(const INSTANCE *borrower) = nullptr;
 };
 
+// The mesh gives up its triangles and shares the arrays of the lender's. It keeps its points, and
+// as many triangles in use as fit.
+void borrow_elements(TRIANG2D *mesh, const TRIANG2D *lender);
+
 // NULL for a mesh that never borrowed anything.
 Loan *loan_of(const void *borrower);
 

@@ -1,0 +1,340 @@
+// Regular grids of triangles between three or four corners, or inside three or four boundary
+// curves. The methods belong to the project "build".
+#include <cstdio>
+
+#include "geom2d/core/parts.hh"
+#include "projects/project.hh"
+
+using namespace zl;
+using namespace zl::geom2d;
+using namespace zl::triang;
+
+namespace
+{
+
+// ---- the numbering of the grids. Their sides form one loop.
+
+// Rows and columns; a cell has two triangles, or four around a point in its middle.
+struct Quadrangle {
+    static constexpr int sides = 4;
+    int rows, columns;
+    bool with_middles = false;
+
+    int at(int row, int column) const { return row * columns + column; }
+    int middle(int row, int column) const { return rows * columns + row * (columns - 1) + column; }
+    long cells() const { return (rows - 1L) * (columns - 1L); }
+    long points() const { return long(rows) * columns + (with_middles ? cells() : 0); }
+    long triangles() const { return (with_middles ? 4 : 2) * cells(); }
+
+    int side_length(int side) const { return side % 2 ? columns : rows; }
+    int side_point(int side, int k) const
+    {
+        return side == 0   ? at(k, 0)
+               : side == 1 ? at(rows - 1, k)
+               : side == 2 ? at(rows - 1 - k, columns - 1)
+                           : at(0, columns - 1 - k);
+    }
+
+    template <class Add> void list_triangles(Add add) const
+    {
+        for (int i = 0; i < rows - 1; i++)
+            for (int j = 0; j < columns - 1; j++) {
+                const int a = at(i, j), b = at(i + 1, j), c = at(i + 1, j + 1), d = at(i, j + 1);
+                if (with_middles) {
+                    for (auto [from, to] : {std::pair(d, a), {a, b}, {b, c}, {c, d}})
+                        add(middle(i, j), from, to);
+                } else {
+                    add(a, b, d);
+                    add(d, b, c);
+                }
+            }
+    }
+};
+
+// Each row has one point less than the one before it.
+struct Triangle {
+    static constexpr int sides = 3;
+    int rows;
+
+    int at(int row, int k) const { return int(long(row) * rows - row * (row - 1L) / 2) + k; }
+    long points() const { return rows * (rows + 1L) / 2; }
+    long triangles() const { return (rows - 1L) * (rows - 1L); }
+
+    int side_length(int) const { return rows; }
+    int side_point(int side, int k) const
+    {
+        return side == 0 ? at(k, 0) : side == 1 ? at(rows - 1 - k, k) : at(0, rows - 1 - k);
+    }
+
+    template <class Add> void list_triangles(Add add) const
+    {
+        for (int r = 0; r < rows - 1; r++)
+            for (int k = 0; k < rows - 1 - r; k++) {
+                add(at(r, k), at(r + 1, k), at(r, k + 1));
+                if (k < rows - 2 - r) add(at(r, k + 1), at(r + 1, k), at(r + 1, k + 1));
+            }
+    }
+};
+
+template <class Grid> bool is_possible(const Grid &grid)
+{
+    if (grid.side_length(0) < 2 || grid.side_length(1) < 2)
+        return error("a grid needs at least two points on each side");
+    constexpr long most = 1 << 29; // twice as many are still counted by an int
+    return (grid.points() < most && grid.triangles() < most) || error("the grid is too large");
+}
+
+// ---- room
+
+bool has_curves(const GEOM2D *geom, int count)
+{
+    if (curve_count(geom) != count) return false;
+    return int(curves_of(geom).size()) == count;
+}
+
+// A list that was shortened to three curves by its count still has the fourth.
+void count_all_curves(GEOM2D *geom)
+{
+    LIST_OF_INST *list = geom->bnd_curve;
+    while (list && list->number < list->maximum && list->entries[list->number]) list->number++;
+}
+
+bool has_four_curves(GEOM2D *geom)
+{
+    if (!geom->bnd_curve || geom->bnd_curve->maximum != 4) return false;
+    count_all_curves(geom);
+    return has_curves(geom, 4);
+}
+
+// The room is `spare` times what is needed, for refinement.
+template <class Grid> bool make_room(GEOM2D *geom, const Grid &grid, int spare)
+{
+    const int points = int(grid.points()), triangles = int(grid.triangles());
+    if (!own_arrays(mesh_of(geom))) return false;
+    if (is_planar(geom)) send(geom, "point-list-free");
+    if (geom->max_number_of_points < points || geom->max_number_of_elements < triangles) {
+        geom->number_of_points = geom->number_of_elements = 0;
+        if (!send(geom, "list-alloc", spare * points, spare * triangles)) return false;
+    }
+    geom->number_of_points = points;
+    geom->number_of_elements = triangles;
+    geom->flag &= ~GEOM2D_NORMALS_VALID;
+    for (BND_CURVE *curve : curves_of(geom)) curve->flags |= BND_ACTIVE;
+    attach_curves(geom);
+    return true;
+}
+
+template <class Grid> bool make_curves(GEOM2D *geom, const Grid &grid)
+{
+    if (!geom->bnd_curve) geom->bnd_curve = send(List_Of_Inst, "new-instance", "bnd");
+    if (!geom->bnd_curve) return false;
+    count_all_curves(geom);
+    if (geom->bnd_curve->maximum != grid.sides || !has_curves(geom, grid.sides)) {
+        send(geom->bnd_curve, "list-free");
+        if (!send(geom->bnd_curve, "list-alloc", grid.sides, Bnd_Curve, "")) return false;
+    }
+    for (int side = 0; side < grid.sides; side++) {
+        BND_CURVE *curve = curve_at(geom, side);
+        const int number = grid.side_length(side);
+        if (!send(curve, "list-alloc", std::max(number, curve->max_number_of_points))) return false;
+        curve->number_of_points = number;
+    }
+    return true;
+}
+
+// ---- triangles
+
+template <class Grid> bool connect(GEOM2D *geom, const Grid &grid)
+{
+    if (!is_possible(grid)) return false;
+    bool fits =
+        geom->number_of_points >= grid.points() && geom->max_number_of_elements >= grid.triangles();
+    for (int side = 0; side < grid.sides; side++) {
+        const BND_CURVE *curve = curve_at(geom, side);
+        fits = fits && curve->vertex && curve->max_number_of_points >= grid.side_length(side);
+    }
+    if (!fits) return error("the surface or its boundary curves have no room for the grid");
+    if (!own_arrays(mesh_of(geom))) return false;
+    int e = 0;
+    grid.list_triangles([&](int a, int b, int c) {
+        int *corner = geom->vertex[e++];
+        corner[0] = a, corner[1] = b, corner[2] = c;
+    });
+    forget_refinement(geom);
+    clear_links(geom->neighbour, 0, e);
+    if (!send(geom, "make-neighbour-send")) return false;
+    attach_curves(geom);
+    for (int side = 0; side < grid.sides; side++) {
+        BND_CURVE *curve = curve_at(geom, side);
+        for (int k = 0; k < grid.side_length(side); k++)
+            curve->vertex[k] = grid.side_point(side, k);
+        send(curve, "make-neighbour-send");
+    }
+    return true;
+}
+
+// ---- points
+
+Vec3 between(const Vec3 &from, const Vec3 &to, int step, int steps)
+{
+    return step ? from + double(step) / steps * (to - from) : from;
+}
+
+// The mean of the straight ways along the row and along the column. The corners are those of the
+// second and fourth curve, in the grid with middles those of the others.
+Vec3 inside(const Quadrangle &grid, const std::vector<BND_CURVE *> &side, int i, int j)
+{
+    const int last_row = grid.rows - 1, last_column = grid.columns - 1;
+    const Vec3 in_row =
+        between(point_at(side[0], i), point_at(side[2], last_row - i), j, last_column);
+    const Vec3 in_column =
+        between(point_at(side[3], last_column - j), point_at(side[1], j), i, last_row);
+    const bool outer_row = i == 0 || i == last_row, outer_column = j == 0 || j == last_column;
+    if (outer_column && (grid.with_middles || !outer_row)) return in_row;
+    return outer_row ? in_column : (in_row + in_column) / 2;
+}
+
+// The mean of the straight ways along the three lines of the grid through an inner point.
+Vec3 inside(const Triangle &grid, const std::vector<BND_CURVE *> &side, int r, int k)
+{
+    const int last = grid.rows - 1, d = r + k;
+    return (between(point_at(side[0], r), point_at(side[1], last - r), k, last - r) +
+            between(point_at(side[1], k), point_at(side[2], last - k), last - d, last - k) +
+            between(point_at(side[2], last - d), point_at(side[0], d), r, d)) /
+           3;
+}
+
+bool fill_quadrangle(GEOM2D *geom, bool with_middles)
+{
+    const std::vector<BND_CURVE *> side = curves_of(geom);
+    const Quadrangle grid = {side[0]->number_of_points, side[1]->number_of_points, with_middles};
+    if (side[2]->number_of_points != grid.rows || side[3]->number_of_points != grid.columns)
+        return error("opposite boundary curves need the same number of points");
+    if (!is_possible(grid) || !make_room(geom, grid, with_middles ? 1 : 2)) return false;
+    for (int i = 0; i < grid.rows; i++)
+        for (int j = 0; j < grid.columns; j++)
+            put_point(geom, grid.at(i, j), inside(grid, side, i, j));
+    auto at = [&](int i, int j) { return point_at(geom, grid.at(i, j)); };
+    for (int i = 0; with_middles && i < grid.rows - 1; i++)
+        for (int j = 0; j < grid.columns - 1; j++)
+            put_point(geom, grid.middle(i, j),
+                      (at(i, j) + at(i, j + 1) + at(i + 1, j) + at(i + 1, j + 1)) / 4);
+    return connect(geom, grid) && send(geom, "assign-bnd-send");
+}
+
+} // namespace
+
+/// Writes the triangles of a grid of so many rows and columns, and the points and triangles of its
+/// four boundary curves. The caller has made the room and set the counts. Returns the receiver, or
+/// NULL.
+extern "C" void *geom2d_create_quadr_conn(int rows, int columns)
+{
+    Self<GEOM2D> self(on_instance);
+    if (!self) return self.refuse();
+    if (!has_four_curves(self))
+        return self.fail("geom2d_create_quadr_conn: wrong number of boundaries?");
+    return self.done_if(connect(self, Quadrangle{rows, columns}));
+}
+ZL_PROJECT_METHOD("build", Geom2d, "create-quadr-conn", geom2d_create_quadr_conn, changes);
+
+/// The same for a triangular grid with so many points on each of its three sides.
+extern "C" void *geom2d_create_triang_conn(int side_length)
+{
+    Self<GEOM2D> self(on_instance);
+    if (!self) return self.refuse();
+    if (!has_curves(self, 3))
+        return self.fail("geom2d_create_triang_conn: wrong number of boundaries?");
+    return self.done_if(connect(self, Triangle{side_length}));
+}
+ZL_PROJECT_METHOD("build", Geom2d, "create-triang-conn", geom2d_create_triang_conn, changes);
+
+/// Makes the surface a bilinear grid between four corners, with a boundary curve from each corner
+/// to the next. There are `rows` points from the first corner to the second. The last two arguments
+/// must be 0. Returns the receiver, or NULL.
+extern "C" void *geom2d_build_quadr(const VEC3 *corner, int rows, int columns, int sub_rows,
+                                    int sub_columns)
+{
+    Self<GEOM2D> self(on_instance);
+    if (!self) return self.refuse();
+    if (!corner) return self.fail("geom2d_build_quadr: corners missing");
+    if (sub_rows || sub_columns)
+        printf("geom2d_build_quadr: sub points currently not allowed, set to 0\n");
+    const Quadrangle grid = {rows, columns};
+    if (!is_possible(grid) || !make_curves(self, grid) || !make_room(self, grid, 2))
+        return self.done(nullptr);
+    for (int i = 0; i < rows; i++) {
+        const Vec3 left = between(corner[0], corner[1], i, rows - 1);
+        const Vec3 right = between(corner[3], corner[2], i, rows - 1);
+        for (int j = 0; j < columns; j++)
+            put_point<GEOM2D>(self, grid.at(i, j), between(left, right, j, columns - 1));
+    }
+    return self.done_if(connect(self, grid) && send(self, "assign-bnd-send"));
+}
+ZL_PROJECT_METHOD("build", Geom2d, "build-quadr", geom2d_build_quadr, changes);
+
+/// Makes the surface a flat grid between three corners, with a boundary curve of `side_length`
+/// points from each corner to the next. The last argument must be 0. Returns the receiver, or NULL.
+extern "C" void *geom2d_build_triang(const VEC3 *corner, int side_length, int sub_points)
+{
+    Self<GEOM2D> self(on_instance);
+    if (!self) return self.refuse();
+    if (!corner) return self.fail("geom2d_build_triang: corners missing");
+    if (sub_points) printf("build_triang: sub points currently not allowed, set=0\n");
+    const Triangle grid = {side_length};
+    if (!is_possible(grid) || !make_curves(self, grid) || !make_room(self, grid, 2))
+        return self.done(nullptr);
+    const int last = side_length - 1;
+    for (int r = 0; r <= last; r++) {
+        const Vec3 left = between(corner[0], corner[1], r, last);
+        const Vec3 right = between(corner[2], corner[1], r, last);
+        for (int k = 0; k <= last - r; k++)
+            put_point<GEOM2D>(self, grid.at(r, k), between(left, right, k, last - r));
+    }
+    return self.done_if(connect(self, grid) && send(self, "assign-bnd-send"));
+}
+ZL_PROJECT_METHOD("build", Geom2d, "build-triang", geom2d_build_triang, changes);
+
+/// Spans a grid in the four boundary curves of the surface, which form a loop. Opposite curves have
+/// the same number of points. Returns the receiver, or NULL.
+extern "C" void *geom2d_build_quadr_bnd_send()
+{
+    Self<GEOM2D> self(on_instance);
+    if (!self) return self.refuse();
+    if (!has_four_curves(self)) return self.fail("geom->bnd_curve not correct, return");
+    return self.done_if(fill_quadrangle(self, false));
+}
+ZL_PROJECT_METHOD("build", Geom2d, "build-quadr-bnd-send", geom2d_build_quadr_bnd_send, changes);
+
+/// The same with a point in the middle of each cell, so that the grid has no preferred diagonal.
+extern "C" void *geom2d_build_sym_quadr_bnd_send()
+{
+    Self<GEOM2D> self(on_instance);
+    if (!self) return self.refuse();
+    if (!has_curves(self, 4))
+        return self.fail("geom2d_build_sym_quadr_bnd_send: incorrect boundary");
+    return self.done_if(fill_quadrangle(self, true));
+}
+ZL_PROJECT_METHOD("build", Geom2d, "build-sym-quadr-bnd-send", geom2d_build_sym_quadr_bnd_send,
+                  changes);
+
+/// Spans a grid in the three boundary curves of the surface, which form a loop and have the same
+/// number of points. Returns the receiver, or NULL.
+extern "C" void *geom2d_build_triang_bnd_send()
+{
+    Self<GEOM2D> self(on_instance);
+    if (!self) return self.refuse();
+    if (!has_curves(self, 3)) return self.fail("geom2d_build_triang_bnd_send: incorrect boundary");
+    const std::vector<BND_CURVE *> side = curves_of(self);
+    const Triangle grid = {side[0]->number_of_points};
+    if (side[1]->number_of_points != grid.rows || side[2]->number_of_points != grid.rows)
+        return self.fail("geom2d_build_triang_bnd_send: need same nop on each edge");
+    if (!is_possible(grid) || !make_room(self, grid, 2)) return self.done(nullptr);
+    for (int r = 1; r < grid.rows; r++)
+        for (int k = 1; r + k < grid.rows - 1; k++)
+            put_point<GEOM2D>(self, grid.at(r, k), inside(grid, side, r, k));
+    for (int s = 0; s < grid.sides; s++)
+        for (int k = 0; k < grid.rows; k++)
+            put_point<GEOM2D>(self, grid.side_point(s, k), point_at(side[s], k));
+    return self.done_if(connect(self, grid) && send(self, "assign-bnd-send"));
+}
+ZL_PROJECT_METHOD("build", Geom2d, "build-triang-bnd-send", geom2d_build_triang_bnd_send, changes);

@@ -1,0 +1,319 @@
+// The boundary of a discrete surface: keeping its curves in step with the points, and finding them
+// anew from the triangles.
+#include <cstdio>
+#include <numbers>
+#include <utility>
+
+#include "geom2d/core/curve_ends.hh"
+#include "geom2d/core/parts.hh"
+#include "math/linear/box.hh"
+#include "zolpa/math/vectors.h"
+#include "zolpa/triang/triang_queries.h"
+
+using namespace zl;
+using namespace zl::geom2d;
+using namespace zl::triang;
+
+namespace
+{
+
+bool has_list(const GEOM2D *geom)
+{
+    return geom->bnd_curve && geom->bnd_curve->entries;
+}
+
+// Centring and scaling take the circles along, or the next refinement would pull the boundary back.
+void *place_surface(Name superclass)
+{
+    Self<GEOM2D> self(on_instance);
+    if (!self) return self.refuse();
+    Box before, after;
+    if (!before.widen(self) || !send(self, superclass)) return self.done(nullptr);
+    after.widen(self);
+    const double size = before.is_empty() ? 0 : length(before.size());
+    for (BND_CURVE *curve : curves_of(self)) {
+        if (!is_restricted_to(curve, BND_CIRCLE) || !(size > 0)) continue;
+        const double scale = length(after.size()) / size;
+        double *circle = curve->restriction_data;
+        (after.centre() + scale * (Vec3(circle) - before.centre())).copy_to(circle);
+        circle[6] *= scale;
+    }
+    send(self, "assign-bnd-send");
+    return self.done();
+}
+
+} // namespace
+
+/// Returns the address of the place in `bnd_curve` of the first active curve through `point`, or
+/// NULL. The number is valid until this message is sent again.
+extern "C" void *geom2d_get_bnd_index(const VEC3 point)
+{
+    Self<GEOM2D> self(on_instance);
+    if (!self) return self.refuse();
+    if (!has_list(self)) {
+        printf("geom2d_get_bnd_index: no bnd curve for this object\n");
+        return self.done(nullptr);
+    }
+    static int bnd_index;
+    for (int c = 0; c < curve_count(self); c++) {
+        const BND_CURVE *curve = curve_at(self, c);
+        for (int i = 0; is_active(curve) && i < curve->number_of_points; i++)
+            if (g_vec3_cmp(point_at(curve, i), point, 1e-8)) return self.done(&(bnd_index = c));
+    }
+    printf("geom2d_get_bnd_index: point belongs to no bnd_curve\n");
+    return self.done(nullptr);
+}
+ZL_METHOD(Geom2d, "get-bnd-index", geom2d_get_bnd_index, METHOD_UPDATES);
+
+/// Copies the coordinates of the surface into its active curves. Returns the receiver, or NULL when
+/// it has no curves.
+extern "C" void *geom2d_assign_bnd_send()
+{
+    Self<GEOM2D> self(on_instance);
+    if (!self) return self.refuse();
+    if (!has_list(self)) printf("geom2d_assign_bnd: no bnd curve for this object\n");
+    for (BND_CURVE *curve : active_curves_of(self)) send(curve, "assign-curve-send");
+    return self.done_if(has_list(self));
+}
+ZL_METHOD(Geom2d, "assign-bnd-send", geom2d_assign_bnd_send, changes);
+
+/// Takes the restrictions from all curves: their points do not slide any more.
+extern "C" void *geom2d_fix_bnd_send()
+{
+    Self<GEOM2D> self(on_instance);
+    if (!self) return self.refuse();
+    for (BND_CURVE *curve : curves_of(self)) send(curve, "delete-restrict");
+    return self.done();
+}
+ZL_METHOD(Geom2d, "fix-bnd-send", geom2d_fix_bnd_send, changes);
+
+/// Moves the points of each active curve onto its restriction.
+extern "C" void *geom2d_restrict_bnd_send()
+{
+    Self<GEOM2D> self(on_instance);
+    if (!self) return self.refuse();
+    for (BND_CURVE *curve : active_curves_of(self)) send(curve, "restrict-send");
+    return self.done();
+}
+ZL_METHOD(Geom2d, "restrict-bnd-send", geom2d_restrict_bnd_send, changes);
+
+/// Moves the surface with its curves so that the centre of its bounding box is the origin.
+extern "C" void *geom2d_center_send()
+{
+    return place_surface("^center-send");
+}
+ZL_METHOD(Geom2d, "center-send", geom2d_center_send, changes);
+
+/// Centres the surface with its curves, and scales it to reach from -1 to 1.
+extern "C" void *geom2d_normalize_send()
+{
+    return place_surface("^normalize-send");
+}
+ZL_METHOD(Geom2d, "normalize-send", geom2d_normalize_send, changes);
+
+/// Prints the length of each active curve. Returns the receiver, or NULL when it has no curves.
+extern "C" void *geom2d_compute_bndlen_send()
+{
+    Self<GEOM2D> self(on_instance);
+    if (!self) return self.refuse();
+    if (!has_list(self)) return self.done(nullptr);
+    for (const BND_CURVE *curve : active_curves_of(self))
+        printf("%.8f ", g_triang1d_get_length(points_of(curve)));
+    printf("\n");
+    return self.done();
+}
+ZL_METHOD(Geom2d, "compute-bndlen-send", geom2d_compute_bndlen_send, METHOD_UPDATES);
+
+/// Deletes the inactive curves. Returns the receiver, or NULL when it has no curves.
+extern "C" void *geom2d_skip_bnd_send()
+{
+    Self<GEOM2D> self(on_instance);
+    if (!self) return self.refuse();
+    const int number = curve_count(self);
+    if (!number) return self.done(nullptr);
+    LIST_OF_INST *list = self->bnd_curve;
+    int kept = 0;
+    for (int c = 0; c < number; c++) {
+        const bool keeps = is_active(curve_at(self, c));
+        INSTANCE *entry = std::exchange(list->entries[c], nullptr);
+        if (keeps) {
+            list->flags[kept] = list->flags[c];
+            list->entries[kept++] = entry;
+        } else if (entry) {
+            send(entry, "delete");
+        }
+    }
+    list->number = kept;
+    if (kept < number) printf("geom2d_skip_bnd: removed inactive bnd's = %d\n", number - kept);
+    return self.done();
+}
+ZL_METHOD(Geom2d, "skip-bnd-send", geom2d_skip_bnd_send, changes);
+
+// ---- curves from triangles
+
+namespace
+{
+
+struct Trace {
+    std::vector<int> points, triangles;
+};
+
+// The boundary edges of a surface, cut into pieces that run from corner to corner.
+class BoundaryTracer
+{
+public:
+    explicit BoundaryTracer(const GEOM2D *geom) : geom(geom), edges_at(geom->number_of_points)
+    {
+        for (int e = 0; e < geom->number_of_elements; e++)
+            for (int k = 0; k < 3; k++)
+                if (geom->neighbour[e][k] < 0)
+                    add_edge(geom->vertex[e][(k + 1) % 3], geom->vertex[e][(k + 2) % 3], e);
+    }
+
+    std::vector<Trace> trace_all()
+    {
+        const std::vector<int> corners = find_corners();
+        std::vector<Trace> traces;
+        for (int corner : corners)
+            for (int edge : edges_at[corner])
+                if (!edges[edge].used) traces.push_back(trace(corner, edge));
+        return traces;
+    }
+
+private:
+    struct Edge {
+        int from, to, triangle;
+        bool used = false;
+        int other_end(int point) const { return point == from ? to : from; }
+    };
+
+    void add_edge(int from, int to, int triangle)
+    {
+        if (from == to) return; // of a triangle that has shrunk to a point
+        for (int end : {from, to}) edges_at[end].push_back(int(edges.size()));
+        edges.push_back({from, to, triangle});
+    }
+
+    // Sharper than 125 degrees, or the boundary branches. In the order of their first two edges.
+    std::vector<int> find_corners()
+    {
+        std::vector<int> corners;
+        is_corner.assign(edges_at.size(), false);
+        for (int point = 0; point < int(edges_at.size()); point++) {
+            const std::vector<int> &at = edges_at[point];
+            auto end = [&](int k) { return point_at(geom, edges[at[k]].other_end(point)); };
+            is_corner[point] =
+                at.size() > 2 ||
+                (at.size() == 2 && g_vec3_angle(point_at(geom, point), end(0), end(1)) <
+                                       125 * std::numbers::pi / 180);
+            if (is_corner[point]) corners.push_back(point);
+        }
+        std::stable_sort(corners.begin(), corners.end(),
+                         [&](int a, int b) { return edges_at[a] < edges_at[b]; });
+        return corners;
+    }
+
+    Trace trace(int point, int edge)
+    {
+        Trace trace = {{point}, {}};
+        for (;;) {
+            edges[edge].used = true;
+            point = edges[edge].other_end(point);
+            trace.points.push_back(point);
+            trace.triangles.push_back(edges[edge].triangle);
+            if (is_corner[point]) return trace;
+            const std::vector<int> &at = edges_at[point];
+            edge = at[0] == edge ? at.back() : at[0];
+            if (edges[edge].used) {
+                printf("no edge found, error\n");
+                return trace;
+            }
+        }
+    }
+
+    const GEOM2D *geom;
+    std::vector<Edge> edges;
+    std::vector<std::vector<int>> edges_at;
+    std::vector<bool> is_corner;
+};
+
+bool assign(BND_CURVE *curve, GEOM2D *geom, const Trace &trace)
+{
+    const int number = int(trace.points.size());
+    if (!send(curve, "list-alloc", std::max(number, curve->max_number_of_points))) return false;
+    curve->number_of_points = number;
+    std::copy(trace.points.begin(), trace.points.end(), curve->vertex);
+    std::copy(trace.triangles.begin(), trace.triangles.end(), curve->neighbour);
+    send(curve, "delete-restrict");
+    return send(curve, "set-geom", geom) && send(curve, "assign-curve-send");
+}
+
+// The ends of an old curve. When its points have been renumbered, only its own coordinates tell.
+CurveEnds old_ends(const BND_CURVE *curve, const GEOM2D *geom)
+{
+    const int number = curve->number_of_points;
+    if (lies_on(curve, mesh_of(geom))) return CurveEnds(mesh_of(geom), curve->vertex, number);
+    return CurveEnds(number, [&](int i) { return point_at(curve, i); });
+}
+
+// Every trace goes into the old curve that ran there, in its direction. The others get the curves
+// that are left then, from the last one on.
+bool assign_to_curves(GEOM2D *geom, std::vector<Trace> &traces)
+{
+    std::vector<BND_CURVE *> waiting = curves_of(geom);
+    std::vector<const Trace *> unmatched;
+    for (Trace &trace : traces) {
+        const CurveEnds ends(mesh_of(geom), trace.points.data(), int(trace.points.size()));
+        int direction = 0;
+        auto match = std::find_if(waiting.begin(), waiting.end(), [&](const BND_CURVE *curve) {
+            return curve->number_of_points > 1 &&
+                   (direction = old_ends(curve, geom).compare(ends, 0.01));
+        });
+        if (match == waiting.end()) {
+            printf("geom2d_make_bnd: could not find new bnd in old list\n"
+                   "                 new_bnd : index i = %d\n",
+                   int(&trace - traces.data()));
+            unmatched.push_back(&trace);
+            continue;
+        }
+        if (direction < 0) {
+            std::reverse(trace.points.begin(), trace.points.end());
+            std::reverse(trace.triangles.begin(), trace.triangles.end());
+        }
+        if (!assign(*match, geom, trace)) return false;
+        waiting.erase(match);
+    }
+    for (const Trace *trace : unmatched) {
+        if (!assign(waiting.back(), geom, *trace)) return false;
+        waiting.pop_back();
+    }
+    return true;
+}
+
+} // namespace
+
+/// Makes the boundary curves from the triangles: they run from corner to corner, where the boundary
+/// turns by more than 55 degrees or branches. A loop without a corner gets no curve. When there are
+/// as many as before, the old curves keep their places, directions and flags, but not their
+/// restrictions. Returns the receiver, or NULL.
+extern "C" void *geom2d_make_bnd_send()
+{
+    Self<GEOM2D> self(on_instance);
+    if (!self) return self.refuse();
+    if (self->number_of_elements && !self->neighbour) send(self, "make-neighbour-send");
+    if (!has_sound_corners(mesh_of(self)) || (self->number_of_elements && !self->neighbour))
+        return self.done(nullptr);
+    std::vector<Trace> traces = BoundaryTracer(self).trace_all();
+    if (!self->bnd_curve) self->bnd_curve = send(List_Of_Inst, "new-instance", "bnd");
+    if (!self->bnd_curve) return self.done(nullptr);
+    send(self, "skip-bnd-send");
+    if (curve_count(self) != int(traces.size())) {
+        if (curve_count(self))
+            printf("geom2d_make_bnd: could not use old boundary, flags maybe lost\n");
+        send(self->bnd_curve, "list-free");
+        if (!send(self->bnd_curve, "list-alloc", traces.size(), Bnd_Curve, "mk-bnd"))
+            return self.done(nullptr);
+    }
+    return self.done_if(assign_to_curves(self, traces));
+}
+ZL_METHOD(Geom2d, "make-bnd-send", geom2d_make_bnd_send, changes);
