@@ -4,6 +4,8 @@
 
 #include "zolpa/scene/camera.h"
 #include "zolpa/scene/scene.h"
+#include "zolpa/scene/task_files.h"
+#include "zolpa/scene/time_object.h"
 #include "zolpa/scene/time_series.h"
 
 #endif
