@@ -1,0 +1,176 @@
+// The classes that clients derive their meshes from, and the add-on UserMesh that they share. It
+// hands the making, copying, freeing, reading and writing of the data to methods of the client.
+#include <rpc/xdr.h>
+
+#include "kernel/objects/addon.hh"
+#include "kernel/objects/info.hh"
+#include "manager/standard.hh"
+#include "mesh/core/genmesh.hh"
+#include "mesh/functions/selector.hh"
+
+using namespace zl;
+
+ZL_CLASS(HMesh2d, GenMesh2d, HMESH2D);
+ZL_CLASS(HMesh3d, GenMesh3d, HMESH3D);
+ZL_CLASS(HPMesh2d, HMesh2d, HPMESH2D);
+
+ZL_ADDON(UserMesh, GenMesh, USERMESH);
+ZL_ADDON_USER(UserMesh, HMesh2d, HMESH2D, user_mesh);
+ZL_ADDON_USER(UserMesh, HMesh3d, HMESH3D, user_mesh);
+ZL_ADDON_USER(UserMesh, Mesh2d, MESH2D, user_mesh);
+ZL_ADDON_USER(UserMesh, Mesh3d, MESH3D, user_mesh);
+
+namespace
+{
+
+// The receiver of a method of the add-on, with the add-on's data.
+struct UserSelf : Self<GENMESH> {
+    explicit UserSelf(Place where = Place::here()) : Self(on_instance, where)
+    {
+        if (*this) data = static_cast<USERMESH *>(g_get_addon_variables(*this, UserMesh));
+    }
+    void *refuse() { return *this ? fail("not a UserMesh") : Self::refuse(); }
+
+    USERMESH *data = nullptr;
+};
+
+// A method of the same name higher up in the class tree is not the client's.
+bool defines(const GENMESH *mesh, const char *method)
+{
+    const METHOD *found = send(mesh, "find-method", method);
+    for (const CLASS *isa = found ? found->isa : nullptr; isa; isa = isa->superclass)
+        if (isa == GenMesh) return true;
+    return false;
+}
+
+void *transfer(const char *filename, const char *method)
+{
+    UserSelf self;
+    if (!self.data) return self.refuse();
+    if (filename) send(self, "set-filename", filename);
+    return self.done_if(defines(self, method) && send_stored(self, method, self.data->filename));
+}
+
+} // namespace
+
+extern "C" void *usermesh_new_instance(const char *name)
+{
+    Self<CLASS> self(on_class);
+    if (!self) return self.refuse();
+    GENMESH *mesh = send(self, "^new-instance", name);
+    if (!mesh) return self.done(nullptr);
+    auto *data = static_cast<USERMESH *>(g_get_addon_variables(mesh, UserMesh));
+    if (!data) return self.fail("not a UserMesh");
+    data->filename = g_strdup("");
+    for (const char *method : {"init-mesh", "init-data"})
+        if (defines(mesh, method)) send_stored(mesh, method);
+    send(mesh, "set-filename", mesh->name);
+    return self.done(mesh);
+}
+ZL_ADDON_METHOD(UserMesh, "new-instance", usermesh_new_instance, 0);
+
+extern "C" void *usermesh_free()
+{
+    UserSelf self;
+    if (!self.data) return self.refuse();
+    if (defines(self, "free-data")) send_stored(self, "free-data");
+    self.data->filename = g_strfree(self.data->filename);
+    return self.done(send(self, "^free"));
+}
+ZL_ADDON_METHOD(UserMesh, "free", usermesh_free, 0);
+
+/// Sets the name of the file that holds the mesh's data. The mesh keeps a copy.
+extern "C" void *usermesh_set_filename(const char *path)
+{
+    UserSelf self;
+    if (!self.data) return self.refuse();
+    g_strfree(std::exchange(self.data->filename, g_strdup(path ? path : "")));
+    return self.done();
+}
+ZL_ADDON_METHOD(UserMesh, "set-filename", usermesh_set_filename, 0);
+
+/// Replaces the kernel string, or NULL, in *path by a copy of that name.
+extern "C" void *usermesh_get_filename(char **path)
+{
+    UserSelf self;
+    if (!self.data) return self.refuse();
+    *path = g_strchange(*path, self.data->filename);
+    return self.done();
+}
+ZL_ADDON_METHOD(UserMesh, "get-filename", usermesh_get_filename, 0);
+
+extern "C" void *usermesh_softcopy(GENMESH *target)
+{
+    UserSelf self;
+    if (!self.data) return self.refuse();
+    GENMESH *copy = send(self, "^softcopy", target);
+    if (!copy) return self.done(nullptr);
+    if (g_uses_addon(copy, UserMesh)) send(copy, "set-filename", self.data->filename);
+    for (const char *method : {"copy-mesh", "copy-data"}) {
+        if (!defines(self, method) || send_stored(self, method, copy)) continue;
+        if (!target) send(copy, "delete");
+        return self.done(nullptr);
+    }
+    return self.done(copy);
+}
+ZL_ADDON_METHOD(UserMesh, "softcopy", usermesh_softcopy, METHOD_UPDATES);
+
+/// Sends "read-data" with the file name, which a filename other than NULL replaces first. Returns
+/// NULL when the mesh lacks that method or it fails.
+extern "C" void *usermesh_load(const char *filename)
+{
+    return transfer(filename, "read-data");
+}
+ZL_ADDON_METHOD(UserMesh, "load", usermesh_load, changes);
+
+/// The same with "write-data".
+extern "C" void *usermesh_save(const char *filename)
+{
+    return transfer(filename, "write-data");
+}
+ZL_ADDON_METHOD(UserMesh, "save", usermesh_save, METHOD_UPDATES);
+
+// An object file holds the settings and the file name; the data go to that file.
+extern "C" void *usermesh_xdr(XDR *xdrs)
+{
+    UserSelf self;
+    if (!self.data) return self.refuse();
+    char *&filename = self.data->filename;
+    int version = 1;
+    const bool coded = g_xdr_version(xdrs, &version) && g_xdr_superclass(xdrs, self) &&
+                       g_xdr_string(xdrs, &filename);
+    if (!filename) filename = g_strdup("");
+    const bool reading = xdrs->x_op == XDR_DECODE;
+    const char *method = reading ? "read-data" : "write-data";
+    if (!coded || !defines(self, method) || !send_stored(self, method, filename))
+        return self.done(nullptr);
+    if (reading) rename_formula_variables(self); // the functions may have come with the data
+    return self.done();
+}
+ZL_ADDON_METHOD(UserMesh, "xdr", usermesh_xdr, changes);
+
+extern "C" void *usermesh_get_info(INSTANCE *list)
+{
+    UserSelf self;
+    if (!self.data) return self.refuse();
+    send(self, "^get-info", list);
+    const auto no = [&](const char *method) { return defines(self, method) ? "" : "no"; };
+    InfoLines add(list);
+    add(format("filename: %s", self.data->filename));
+    add(format("user methods: %scopy %sfree %sread %swrite", no("copy-data"), no("free-data"),
+               no("read-data"), no("write-data")));
+    return self.done();
+}
+ZL_ADDON_METHOD(UserMesh, "get-info", usermesh_get_info, METHOD_UPDATES);
+
+extern "C" void *hpmesh2d_xdr(XDR *xdrs)
+{
+    Self<HPMESH2D> self(on_instance);
+    if (!self) return self.refuse();
+    if (self->isa == HPMesh2d)
+        g_errorbox("hpmesh2d_xdr: need subclass\n    with \"xdr\" method to\n    work properly.",
+                   __FILE__, __LINE__, "self->class != HPMesh2d");
+    int version = 1;
+    return self.done_if(g_xdr_version(xdrs, &version) && g_xdr_superclass(xdrs, self));
+}
+ZL_METHOD(HPMesh2d, "xdr", hpmesh2d_xdr, changes);

@@ -1,0 +1,102 @@
+// The coordinate functions "zero", "x", "y", "z" and "X", which every mesh offers after its own.
+// Their records are shared by all meshes of a dimension.
+#include <algorithm>
+#include <cmath>
+
+#include "kernel/objects/class.hh"
+#include "mesh/core/elements.hh"
+#include "mesh/functions/evaluator.hh"
+
+using namespace zl;
+
+namespace
+{
+
+// A function that has `count` coordinates from the axis `first` on; none for "zero".
+template <class Element, int first, int count> struct Coordinates {
+    static void f(Element *element, int vertex, double *coord, double *values, void *)
+    {
+        values[0] = 0;
+        if (count == 0) return;
+        complete(element, FILL_COORD);
+        VEC3 world = {};
+        if (coord) element->descr->coord_to_world(element, coord, world);
+        std::copy_n((coord ? world : element->vertex[vertex]) + first, count, values);
+    }
+
+    static void get_bounds(Element *element, double *min, double *max, void *)
+    {
+        *min = *max = 0;
+        if (count == 0) return;
+        complete(element, FILL_COORD);
+        for (int i = 0; i < vertex_count(element); i++) {
+            const double *vertex = element->vertex[i];
+            const double value = count == 1 ? vertex[first] : euclidean_norm(vertex, count);
+            *min = i ? std::min(*min, value) : value;
+            *max = i ? std::max(*max, value) : value;
+        }
+    }
+
+    // A negative estimate lies below every threshold.
+    static double get_element_estimate(Element *, void *)
+    {
+        return count == 0 || (count == 3 && dimension_of<Element> == 3) ? 0 : -0.1;
+    }
+
+    template <class Function> static Function describe(const char *name)
+    {
+        Function function = {};
+        function.name = const_cast<char *>(name);
+        function.dimension_of_value = std::max(count, 1);
+        function.continuous_data = 1;
+        function.f = f;
+        function.f_el_info = [](Element *, F_EL_INFO *info, void *) { info->polynomial_degree = 1; };
+        function.get_bounds = get_bounds;
+        function.get_vertex_estimate = [](Element *element, double *values, void *) {
+            std::fill_n(values, vertex_count(element), 0.0);
+        };
+        function.get_element_estimate = get_element_estimate;
+        function.threshold = function.hp_threshold = 1;
+        if constexpr (dimension_of<Element> == 3) function.spare = 1;
+        return function;
+    }
+};
+
+template <class Mesh, class Function> void *get_function_list()
+{
+    Self<Mesh> self(on_instance);
+    if (!self) return self.refuse();
+    using Element = ElementOf<Mesh>;
+    static Function zero = Coordinates<Element, 0, 0>::template describe<Function>("zero"),
+                    x = Coordinates<Element, 0, 1>::template describe<Function>("x"),
+                    y = Coordinates<Element, 1, 1>::template describe<Function>("y"),
+                    z = Coordinates<Element, 2, 1>::template describe<Function>("z"),
+                    xy = Coordinates<Element, 0, 2>::template describe<Function>("X"),
+                    xyz = Coordinates<Element, 0, 3>::template describe<Function>("X");
+    const auto offer = [&](auto &...function) {
+        (send(self, "add-to-function-list", &function, nullptr), ...);
+    };
+    if (!send(self, "^get-function-list")) return self.done(nullptr);
+    bool is_plane = false;
+    if constexpr (dimension_of<Mesh> == 2) is_plane = self->dimension_of_world <= 2;
+    if (is_plane)
+        offer(zero, x, y, xy);
+    else
+        offer(zero, x, y, z, xyz);
+    return self.done();
+}
+
+} // namespace
+
+// The records have the longest layout in 2d, so that they also serve an HPMesh2d.
+extern "C" void *genmesh2d_get_function_list()
+{
+    return get_function_list<GENMESH2D, F_HPDATA2D>();
+}
+ZL_METHOD(GenMesh2d, "get-function-list", genmesh2d_get_function_list, 0);
+
+extern "C" void *genmesh3d_get_function_list()
+{
+    return get_function_list<GENMESH3D, F_HDATA3D>();
+}
+ZL_METHOD(GenMesh3d, "get-function-list", genmesh3d_get_function_list, 0);

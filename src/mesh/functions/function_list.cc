@@ -1,0 +1,166 @@
+// The functions of a mesh: the chain f_data of those that the client added, and the list of all that
+// the selector offers, which is made from it when it is needed.
+#include <cstring>
+
+#include "kernel/objects/class.hh"
+#include "kernel/system/text.hh"
+#include "mesh/functions/selector.hh"
+#include "zolpa/manager/manager.h"
+
+using namespace zl;
+
+GENMESH_FDATA *zl::function_named(GENMESH *mesh, const char *name)
+{
+    for (FUNCTION_ENTRY *entry : function_list(mesh)) {
+        if (strcmp(entry->fdata->name, name) != 0) continue;
+        if (entry->synth) entry->synth->init(mesh, entry->synth);
+        return entry->fdata;
+    }
+    return nullptr;
+}
+
+void zl::functions_changed(GENMESH *mesh)
+{
+    mesh->function_list_flags &= ~FUNCTION_LIST_VALID;
+    g_genmesh_reread_functions(mesh);
+}
+
+bool zl::cut_circular_functions(GENMESH *mesh)
+{
+    for (GENMESH_FDATA *function = mesh->f_data; function; function = function->next) {
+        if (function->next != mesh->f_data) continue;
+        function->next = mesh->f_data->last = nullptr;
+        return true;
+    }
+    return false;
+}
+
+/// Adds a copy of a function's description (zolpa/mesh/function.h) at the head of f_data. The
+/// template stays the caller's; what its function_data points to must live as long as the function.
+extern "C" void *genmesh_add_function(const GENMESH_FDATA *description)
+{
+    Self<GENMESH> self(on_instance);
+    if (!self) return self.refuse();
+    if (!description || !description->name)
+        return self.fail("genmesh_add_function: function without a name");
+    GENMESH_FDATA *function = send(self, "alloc-function", description->name);
+    if (!function) return self.done(nullptr);
+    send(self, "copy-function", function, description);
+    function->next = self->f_data;
+    if (self->f_data) self->f_data->last = function;
+    self->f_data = function;
+    functions_changed(self);
+    return self.done();
+}
+ZL_METHOD(GenMesh, "add-function", genmesh_add_function, changes);
+
+/// Removes the newest function of a name. Returns NULL when there is none.
+extern "C" void *genmesh_remove_function(const char *name)
+{
+    Self<GENMESH> self(on_instance);
+    if (!self) return self.refuse();
+    if (!name) return self.done(nullptr);
+    cut_circular_functions(self);
+    GENMESH_FDATA **link = &self->f_data, *previous = nullptr;
+    for (; *link && strcmp((*link)->name, name) != 0; link = &previous->next) previous = *link;
+    GENMESH_FDATA *function = *link;
+    if (!function) return self.done(nullptr);
+    *link = function->next;
+    if (function->next) function->next->last = previous;
+    functions_changed(self); // the rulers let go of the record
+    send(self, "free-function", function);
+    return self.done();
+}
+ZL_METHOD(GenMesh, "remove-function", genmesh_remove_function, changes);
+
+/// Returns the mesh's own list of FUNCTION_ENTRY records: all functions that can be selected.
+extern "C" void *genmesh_make_function_list()
+{
+    Self<GENMESH> self(on_instance);
+    if (!self) return self.refuse();
+    if (!self->functions || self->function_list_flags & FUNCTION_LIST_VALID)
+        return self.done(self->functions);
+    send(self, "get-function-list");
+    self->function_list_flags |= FUNCTION_LIST_VALID;
+    make_multi_scalar_functions(self);
+    for (SYNTH_FUNCTION *synth : entries<SYNTH_FUNCTION>(self->synthfunctions))
+        send(self, "add-to-function-list", synth->fdata, synth);
+    return self.done(self->functions);
+}
+ZL_METHOD(GenMesh, "make-function-list", genmesh_make_function_list, 0);
+
+// Fills the list with the client's functions. Subclasses append their own.
+extern "C" void *genmesh_get_function_list()
+{
+    Self<GENMESH> self(on_instance);
+    if (!self) return self.refuse();
+    if (cut_circular_functions(self))
+        g_infobox(nullptr, format("%s %s:\ncircular f_data list found and corrected",
+                                  self->isa->name, self->name)
+                               .c_str());
+    send(self, "remove-function-list");
+    for (GENMESH_FDATA *function = self->f_data; function; function = function->next)
+        if (send(self, "is-valid-function", function))
+            send(self, "add-to-function-list", function, nullptr);
+    return self.done();
+}
+ZL_METHOD(GenMesh, "get-function-list", genmesh_get_function_list, 0);
+
+// Only a function that can be evaluated is offered.
+extern "C" void *genmesh_is_valid_function(const GENMESH_FDATA *function)
+{
+    Self<GENMESH> self(on_instance);
+    if (!self) return self.refuse();
+    return self.done_if(function && function->f && function->name);
+}
+ZL_METHOD(GenMesh, "is-valid-function", genmesh_is_valid_function, 0);
+
+extern "C" void *genmesh_add_to_function_list(GENMESH_FDATA *function, SYNTH_FUNCTION *synth)
+{
+    Self<GENMESH> self(on_instance);
+    if (!self) return self.refuse();
+    auto *entry = new_record<FUNCTION_ENTRY>();
+    *entry = {synth, function};
+    return self.done_if(g_list_add_tail(self->functions, entry));
+}
+ZL_METHOD(GenMesh, "add-to-function-list", genmesh_add_to_function_list, 0);
+
+extern "C" void *genmesh_remove_function_list()
+{
+    Self<GENMESH> self(on_instance);
+    if (!self) return self.refuse();
+    while (self->functions->head)
+        free_record(static_cast<FUNCTION_ENTRY *>(g_list_rem_head(self->functions)));
+    self->function_list_flags &= ~FUNCTION_LIST_VALID;
+    return self.done();
+}
+ZL_METHOD(GenMesh, "remove-function-list", genmesh_remove_function_list, 0);
+
+// Returns the new record of a synthetic function, without call-backs. The mesh takes over synth.
+extern "C" void *genmesh_make_synthetic_function(const char *name, SYNTH_FUNCTION *synth)
+{
+    Self<GENMESH> self(on_instance);
+    if (!self) return self.refuse();
+    synth->fdata = send(self, "alloc-function", name);
+    if (!synth->fdata) return self.done(nullptr);
+    synth->fdata->function_data = synth;
+    g_list_add_tail(self->synthfunctions, synth);
+    return self.done(synth->fdata);
+}
+ZL_METHOD(GenMesh, "make-synthetic-function", genmesh_make_synthetic_function, 0);
+
+extern "C" void *genmesh_remove_synth_functions()
+{
+    Self<GENMESH> self(on_instance);
+    if (!self) return self.refuse();
+    while (self->synthfunctions->head) {
+        auto *synth = static_cast<SYNTH_FUNCTION *>(g_list_rem_head(self->synthfunctions));
+        GENMESH_FDATA *function = synth->fdata;
+        synth->release(synth);
+        send(self, "free-function", function);
+    }
+    self->function_list_flags &= ~FUNCTION_LIST_VALID;
+    bind_threshold_rulers(self);
+    return self.done();
+}
+ZL_METHOD(GenMesh, "remove-synth-functions", genmesh_remove_synth_functions, 0);

@@ -1,0 +1,20 @@
+// What the panels that follow the displayed mesh have in common.
+#pragma once
+
+#include "zolpa/manager/item.h"
+#include "zolpa/mesh/genmesh.h"
+
+namespace zl
+{
+
+// The first mesh of a class in an object of the display tree, or NULL.
+inline GENMESH *mesh_in(const INSTANCE *object, CLASS *isa)
+{
+    if (!object || !send(object, "find-method", "find-object")) return nullptr;
+    return send(object, "find-object", isa);
+}
+
+// Shows a panel under the name of its mesh. Without one it collapses, and names the class it lacks.
+void show_panel_for(GROUP *group, double height, const CLASS *isa, const GENMESH *mesh);
+
+} // namespace zl
