@@ -29,8 +29,10 @@ struct Types3d {
 };
 
 template <class Record>
-concept Is2d = std::is_same_v<std::remove_cv_t<Record>, HELEMENT2D> ||
-    requires(Record record) { record.dimension_of_world; };
+concept Is2d = std::is_same_v<std::remove_cv_t<Record>, HELEMENT2D> || requires(Record record)
+{
+    record.dimension_of_world;
+};
 
 // Record is the record of an element, or of a mesh of any class below GenMesh2d or GenMesh3d.
 template <class Record> struct TypesOf : std::conditional_t<Is2d<Record>, Types2d, Types3d> {

@@ -1,5 +1,5 @@
-// Mesh2d and Mesh3d: a flat list of elements, presented as the macro elements of a hierarchy without
-// children, so that everything that walks a hierarchy works on it.
+// Mesh2d and Mesh3d: a flat list of elements, presented as the macro elements of a hierarchy
+// without children, so that everything that walks a hierarchy works on it.
 #include "mesh/core/genmesh.hh"
 
 using namespace zl;
@@ -30,9 +30,8 @@ template <class Flat> void *init_mesh()
     self->max_level = self->level_of_interest = 0;
     self->first_macro = first_macro<Flat>;
     self->next_macro = next_macro<Flat>;
-    self->first_child = self->next_child = [](ElementOf<Flat> *, int) -> ElementOf<Flat> * {
-        return nullptr;
-    };
+    self->first_child =
+        self->next_child = [](ElementOf<Flat> *, int) -> ElementOf<Flat> * { return nullptr; };
     return self.done();
 }
 

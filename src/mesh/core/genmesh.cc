@@ -112,8 +112,8 @@ extern "C" void *genmesh_get_info(INSTANCE *list)
 }
 ZL_METHOD(GenMesh, "get-info", genmesh_get_info, METHOD_UPDATES);
 
-/// Copies limits, call-backs, access mode and the choice of functions into the target, or into a new
-/// mesh when that is NULL, and returns it. Functions and user_data are left to "copy-data".
+/// Copies limits, call-backs, access mode and the choice of functions into the target, or into a
+/// new mesh when that is NULL, and returns it. Functions and user_data are left to "copy-data".
 extern "C" void *genmesh_softcopy(GENMESH *target)
 {
     Self<GENMESH> self(on_instance);

@@ -1,9 +1,9 @@
 // Locating a point in a mesh. A search starts where the last one ended: it climbs until an ancestor
 // contains the point, walks through neighbouring macro elements, and descends again. Only when the
 // walk fails are all macro elements tried.
+#include "zolpa/mesh/search.h"
 #include "mesh/core/genmesh.hh"
 #include "mesh/core/walk.hh"
-#include "zolpa/mesh/search.h"
 
 using namespace zl;
 
@@ -12,8 +12,9 @@ namespace
 
 constexpr int most_steps = 1000; // of a walk through neighbours
 
-// world_to_coord names the side opposite a vertex, but the `neighbour` of many triangle meshes takes
-// the edge that begins there. A step shows which it is: the new triangle must lack that vertex.
+// world_to_coord names the side opposite a vertex, but the `neighbour` of many triangle meshes
+// takes the edge that begins there. A step shows which it is: the new triangle must lack that
+// vertex.
 struct TriangleSides {
     decltype(ELEMENT2D_DESCRIPTION::neighbour) neighbour = nullptr; // whose numbering this is
     int shift = 0;
@@ -63,7 +64,8 @@ private:
                (side != ELEMENT_INSIDE || element->level > mesh->level_of_interest)) {
             Element *parent = element->parent;
             const auto *type = element->descr;
-            if (side != ELEMENT_DEGENERATE && type->coord_of_parent && parent->descr->check_inside) {
+            if (side != ELEMENT_DEGENERATE && type->coord_of_parent &&
+                parent->descr->check_inside) {
                 LocalCoord above;
                 type->coord_of_parent(element, coord, above);
                 std::copy_n(above, parent->descr->dimension_of_coord, coord);
@@ -111,8 +113,9 @@ private:
 
     static bool has_vertex(const Element *element, const VEC3 position)
     {
-        return std::any_of(element->vertex, element->vertex + vertex_count(element),
-                           [&](const double *vertex) { return std::equal(vertex, vertex + 3, position); });
+        return std::any_of(
+            element->vertex, element->vertex + vertex_count(element),
+            [&](const double *vertex) { return std::equal(vertex, vertex + 3, position); });
     }
 
     Element *scan() const
@@ -192,8 +195,8 @@ void g_remove_tree(GENMESH3D *mesh, HELEMENT3D *element)
 
 /// Finds the element of the level of interest that contains a point (three doubles), and writes its
 /// local coordinates. *chain is NULL or the result of the last search, which is used as the start
-/// and consumed. It becomes the element with its ancestors, or NULL when the point lies outside. The
-/// caller releases the last one with "remove-element-tree".
+/// and consumed. It becomes the element with its ancestors, or NULL when the point lies outside.
+/// The caller releases the last one with "remove-element-tree".
 extern "C" void *genmesh2d_search(double *point, double *coord, HELEMENT2D **chain)
 {
     return search(point, coord, chain, false);

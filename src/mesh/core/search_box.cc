@@ -62,7 +62,8 @@ void coord_of_parent(const SEARCH_BOX *box, int child, const double *child_coord
 
 void g_search_calculate_coord(int entry, SEARCH_BOX *box)
 {
-    work.done[entry] = 1; // first, so that rows that depend on each other in a circle come to an end
+    work.done[entry] =
+        1; // first, so that rows that depend on each other in a circle come to an end
     const int row = entry - box->block_start[0];
     for (int slot = 0; slot < SEARCH_SLOTS && box->index[row][slot] >= 0; slot++) {
         const int term = box->index[row][slot];

@@ -25,14 +25,14 @@ template <class Element> struct Callbacks {
 
     void project(Element *element, int depth) const
     {
-        if (projection &&
-            !projection(element, data, data_at(depth), depth ? data_at(depth - 1) : nullptr))
-            [[unlikely]] fputs(failure, stderr);
+        if (projection && !projection(element, data, data_at(depth),
+                                      depth ? data_at(depth - 1) : nullptr)) [[unlikely]]
+            fputs(failure, stderr);
     }
     int test(Element *element, int depth) const
     {
-        const int answer = test_if_proceed ? test_if_proceed(element, data, data_at(depth))
-                                           : MESH_DESCEND;
+        const int answer =
+            test_if_proceed ? test_if_proceed(element, data, data_at(depth)) : MESH_DESCEND;
         return answer == MESH_INTERRUPTED ? MESH_ACT : answer;
     }
     void act(Element *element, int depth) const
@@ -64,7 +64,8 @@ struct AncestorWalk {
         if (order == MESH_ELEMENT_FIRST) callbacks.act(element, depth);
         const bool skipped = callbacks.test(element, depth) == MESH_SKIP;
         if (!skipped && depth < max_depth)
-            for_each_child(element, fill_flags, [&](HELEMENT3D *child) { visit(child, depth + 1); });
+            for_each_child(element, fill_flags,
+                           [&](HELEMENT3D *child) { visit(child, depth + 1); });
         if (order == MESH_CHILDREN_FIRST || (order == MESH3D_CHILDREN_FIRST_SKIP && !skipped))
             callbacks.act(element, depth);
     }

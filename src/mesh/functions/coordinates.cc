@@ -50,7 +50,9 @@ template <class Element, int first, int count> struct Coordinates {
         function.dimension_of_value = std::max(count, 1);
         function.continuous_data = 1;
         function.f = f;
-        function.f_el_info = [](Element *, F_EL_INFO *info, void *) { info->polynomial_degree = 1; };
+        function.f_el_info = [](Element *, F_EL_INFO *info, void *) {
+            info->polynomial_degree = 1;
+        };
         function.get_bounds = get_bounds;
         function.get_vertex_estimate = [](Element *element, double *values, void *) {
             std::fill_n(values, vertex_count(element), 0.0);

@@ -1,5 +1,5 @@
-// The functions of a mesh: the chain f_data of those that the client added, and the list of all that
-// the selector offers, which is made from it when it is needed.
+// The functions of a mesh: the chain f_data of those that the client added, and the list of all
+// that the selector offers, which is made from it when it is needed.
 #include <cstring>
 
 #include "kernel/objects/class.hh"

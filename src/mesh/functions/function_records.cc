@@ -181,7 +181,9 @@ extern "C" void *genmesh2d_copy_function(F_HDATA2D *copy, const F_HDATA2D *sourc
 ZL_METHOD(GenMesh2d, "copy-function", genmesh2d_copy_function, 0);
 
 // Makes *copy, of *size bytes, stand for a function with another f and other bounds.
-extern "C" void *genmesh2d_copy_mod_fdata(GENMESH_FDATA **copy, const GENMESH_FDATA *source, FSEL_F *saved_f, FSEL_F new_f, FSEL_BOUNDS *saved_bounds, FSEL_BOUNDS new_bounds, int *size)
+extern "C" void *genmesh2d_copy_mod_fdata(GENMESH_FDATA **copy, const GENMESH_FDATA *source,
+                                          FSEL_F *saved_f, FSEL_F new_f, FSEL_BOUNDS *saved_bounds,
+                                          FSEL_BOUNDS new_bounds, int *size)
 {
     return copy_mod_fdata<F_HDATA2D>(copy, source, saved_f, new_f, saved_bounds, new_bounds, size);
 }
@@ -208,7 +210,9 @@ extern "C" void *genmesh3d_copy_function(F_HDATA3D *copy, const F_HDATA3D *sourc
 }
 ZL_METHOD(GenMesh3d, "copy-function", genmesh3d_copy_function, 0);
 
-extern "C" void *genmesh3d_copy_mod_fdata(GENMESH_FDATA **copy, const GENMESH_FDATA *source, FSEL_F *saved_f, FSEL_F new_f, FSEL_BOUNDS *saved_bounds, FSEL_BOUNDS new_bounds, int *size)
+extern "C" void *genmesh3d_copy_mod_fdata(GENMESH_FDATA **copy, const GENMESH_FDATA *source,
+                                          FSEL_F *saved_f, FSEL_F new_f, FSEL_BOUNDS *saved_bounds,
+                                          FSEL_BOUNDS new_bounds, int *size)
 {
     return copy_mod_fdata<F_HDATA3D>(copy, source, saved_f, new_f, saved_bounds, new_bounds, size);
 }
@@ -240,7 +244,9 @@ extern "C" void *hpmesh2d_copy_function(F_HPDATA2D *copy, const F_HPDATA2D *sour
 }
 ZL_METHOD(HPMesh2d, "copy-function", hpmesh2d_copy_function, 0);
 
-extern "C" void *hpmesh2d_copy_mod_fdata(GENMESH_FDATA **copy, const GENMESH_FDATA *source, FSEL_F *saved_f, FSEL_F new_f, FSEL_BOUNDS *saved_bounds, FSEL_BOUNDS new_bounds, int *size)
+extern "C" void *hpmesh2d_copy_mod_fdata(GENMESH_FDATA **copy, const GENMESH_FDATA *source,
+                                         FSEL_F *saved_f, FSEL_F new_f, FSEL_BOUNDS *saved_bounds,
+                                         FSEL_BOUNDS new_bounds, int *size)
 {
     return copy_mod_fdata<F_HPDATA2D>(copy, source, saved_f, new_f, saved_bounds, new_bounds, size);
 }

@@ -1,5 +1,5 @@
-// What a slot can do to its function before the displays see it: scale it logarithmically, or put it
-// into a formula that the user types.
+// What a slot can do to its function before the displays see it: scale it logarithmically, or put
+// it into a formula that the user types.
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
@@ -131,9 +131,9 @@ void make_symbols(GENMESH *mesh, FSEL_MODIFIER *modifier)
         modifier->symbols = static_cast<FSEL_SYMBOL *>(g_mem_alloc(count * sizeof(FSEL_SYMBOL)));
         modifier->number_of_symbols = count;
     }
-    std::set<std::string> taken = {"",    "f",    "t",    "arccos", "arcsin", "arctan",
-                                   "cos", "cosh", "exp",  "log",    "sin",    "sinh",
-                                   "sqrt", "tan", "tanh", "pos",    "abs"};
+    std::set<std::string> taken = {"",     "f",    "t",    "arccos", "arcsin", "arctan",
+                                   "cos",  "cosh", "exp",  "log",    "sin",    "sinh",
+                                   "sqrt", "tan",  "tanh", "pos",    "abs"};
     FSEL_SYMBOL *symbol = modifier->symbols;
     for (const FUNCTION_ENTRY *entry : entries<FUNCTION_ENTRY>(functions)) {
         *symbol = {};
@@ -175,7 +175,8 @@ void t_fun_fn(void *element, int vertex, double *coord, double *result, void *da
             *value++ = f;
         } else {
             Evaluator other(symbol.fdata);
-            *value++ = coord ? other.scalar_at(element, coord) : other.scalar_at_vertex(element, vertex);
+            *value++ =
+                coord ? other.scalar_at(element, coord) : other.scalar_at_vertex(element, vertex);
         }
     }
     const double modified = formula->tfun->eval(formula->tfun, formula->values);
@@ -246,7 +247,9 @@ void install_formula(GENMESH *mesh, FSEL_MODIFIER *modifier)
 {
     modifier->mod_f = t_fun_fn;
     modifier->mod_init = fm_t_fun_init;
-    modifier->mod_info = [](FSEL_MODIFIER *self) -> const char * { return formula_of(self)->formula; };
+    modifier->mod_info = [](FSEL_MODIFIER *self) -> const char * {
+        return formula_of(self)->formula;
+    };
     modifier->mod_xdr = fm_t_fun_xdr;
     modifier->mod_delete = fm_t_fun_delete;
 

@@ -67,7 +67,8 @@ void mscalar_get_bounds(void *element, double *min, double *max, void *data)
 
 template <class Element> void mscalar_get_vertex_estimate(void *element, double *values, void *data)
 {
-    const int count = std::min<int>(vertex_count(static_cast<Element *>(element)), MESH3D_MAX_VERTEX);
+    const int count =
+        std::min<int>(vertex_count(static_cast<Element *>(element)), MESH3D_MAX_VERTEX);
     std::fill_n(values, count, 0.0);
     for_each_component(data, [&](GENMESH_FDATA *component, int) {
         double own[MESH3D_MAX_VERTEX];

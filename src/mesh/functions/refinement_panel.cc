@@ -95,7 +95,8 @@ private:
     void bind_function()
     {
         using Function = typename TypesOf<Mesh>::Function;
-        auto *function = reinterpret_cast<Function *>(mesh ? default_function(as_genmesh(mesh)) : nullptr);
+        auto *function =
+            reinterpret_cast<Function *>(mesh ? default_function(as_genmesh(mesh)) : nullptr);
         send(threshold, "set-variable", function ? &function->threshold : nullptr);
         send(hp_threshold, "set-variable", function ? &function->hp_threshold : nullptr);
         send(hp_level, "set-variable", function ? &function->hp_max_level : nullptr);
@@ -139,7 +140,7 @@ extern "C" void *project_update_mesh2d_interface(INSTANCE *object)
     return panel_2d.update(object);
 }
 
-ZL_PROJECT("uif-m2", project_uif_m2_setup, offered)
+ZL_PROJECT("uif-m2", project_uif_m2_setup, hidden)
 {
     project.needs("uif-gm");
     project.on_update("update-mesh2d-interface", project_update_mesh2d_interface);
@@ -151,7 +152,7 @@ extern "C" void *project_update_mesh3d_interface(INSTANCE *object)
     return panel_3d.update(object);
 }
 
-ZL_PROJECT("uif-m3", project_uif_m3_setup, offered)
+ZL_PROJECT("uif-m3", project_uif_m3_setup, hidden)
 {
     project.needs("uif-gm");
     project.on_update("update-mesh3d-interface", project_update_mesh3d_interface);

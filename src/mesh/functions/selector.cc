@@ -110,7 +110,8 @@ bool xdr_modifier(XDR *xdrs, GENMESH *mesh, FSEL_MODIFIER *modifier)
 {
     int type = modifier->modifier_type;
     if (!xdr_int(xdrs, &type)) return false;
-    if (type < FSEL_NONE || type > FSEL_FUNCTION) return error("function selector: unknown modifier");
+    if (type < FSEL_NONE || type > FSEL_FUNCTION)
+        return error("function selector: unknown modifier");
     if (xdrs->x_op == XDR_DECODE) set_slot_type(mesh, modifier, type);
     return !modifier->mod_xdr || modifier->mod_xdr(xdrs, modifier);
 }

@@ -103,7 +103,8 @@ void show_mesh(GENMESH *mesh)
     }
     show_panel_for(panel.group, panel.height, GenMesh, mesh);
     send(panel.buttons, "set", mesh ? ACTIVE : INACTIVE);
-    for (ITEM *button : {panel.slot, panel.name, panel.modifier}) send(button, "set-instance", mesh);
+    for (ITEM *button : {panel.slot, panel.name, panel.modifier})
+        send(button, "set-instance", mesh);
     if (mesh) {
         if (!mesh->slots->head) send(mesh, "get-function", "default", nullptr);
         show_slots(mesh);
@@ -154,9 +155,9 @@ GROUP *make_panel()
 
 std::string description(GENMESH_FDATA *function, FSEL_MODIFIER *modifier)
 {
-    std::string text = format("dimension of value: %d\ncontinuous data: %s",
-                              function->dimension_of_value,
-                              function->continuous_data ? "TRUE" : "FALSE");
+    std::string text =
+        format("dimension of value: %d\ncontinuous data: %s", function->dimension_of_value,
+               function->continuous_data ? "TRUE" : "FALSE");
     if (modifier->modifier_type != FSEL_NONE)
         text += format("\n%s:\n%s", modifier->modified_name, modifier->mod_info(modifier));
     return text;
@@ -310,7 +311,7 @@ extern "C" void *project_update_genmesh_interface(INSTANCE *object)
     return self.done();
 }
 
-ZL_PROJECT("uif-gm", project_uif_gm_setup, offered)
+ZL_PROJECT("uif-gm", project_uif_gm_setup, hidden)
 {
     project.on_update("update-genmesh-interface", project_update_genmesh_interface);
     project.item(make_panel);
