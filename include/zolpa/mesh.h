@@ -3,6 +3,7 @@
 #ifndef ZOLPA_MESH_H
 #define ZOLPA_MESH_H
 
+#include "zolpa/mesh/dat.h"
 #include "zolpa/mesh/element.h"
 #include "zolpa/mesh/function.h"
 #include "zolpa/mesh/genmesh.h"
