@@ -3,6 +3,8 @@
 #define ZOLPA_SCENE_H
 
 #include "zolpa/scene/camera.h"
+#include "zolpa/scene/clock.h"
+#include "zolpa/scene/coordsys.h"
 #include "zolpa/scene/scene.h"
 #include "zolpa/scene/task_files.h"
 #include "zolpa/scene/time_object.h"

@@ -33,6 +33,13 @@ inline void start_kernel()
 // NULL when there is none of that name.
 PROJECT *project_named(const char *name);
 
+// What a project's panel works on: the first object of a class in the tree on show, or NULL.
+template <class Record> Record *find_in(const INSTANCE *tree, CLASS *isa)
+{
+    if (!tree || !send(tree, "find-method", "find-object")) return nullptr;
+    return send(tree, "find-object", isa);
+}
+
 // A method as a project adds it. The signature is 0 when it is not known.
 struct ProjectMethod {
     CLASS **isa;
