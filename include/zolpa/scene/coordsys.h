@@ -9,7 +9,14 @@ ZL_BEGIN_C
 
 /* The places where axis i can be drawn: through the variable position, or along an edge of the box,
  * where the coordinates i + 1 and i + 2 (modulo 3) are at their lower or upper end. */
-enum { CS_VARIABLE = 1, CS_MIN_MIN = 2, CS_MIN_MAX = 4, CS_MAX_MIN = 8, CS_MAX_MAX = 16, CS_EDGES = 30 };
+enum {
+    CS_VARIABLE = 1,
+    CS_MIN_MIN = 2,
+    CS_MIN_MAX = 4,
+    CS_MAX_MIN = 8,
+    CS_MAX_MAX = 16,
+    CS_EDGES = 30
+};
 
 /* The shapes of an axis's ends, and the ring of a mark. */
 enum { CS_FLAT, CS_ROUNDED, CS_ARROW, CS_MARK };

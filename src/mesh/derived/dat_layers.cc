@@ -6,6 +6,7 @@
 #include "kernel/system/text.hh"
 #include "manager/standard.hh"
 #include "mesh/derived/dat.hh"
+#include "widgets/composite.hh"
 #include "zolpa/mesh/selector.h"
 #include "zolpa/widgets.h"
 
@@ -259,11 +260,7 @@ void zl::dat::remove_layers(DAT *dat)
 {
     for (const HelpList *list : {&commands, &functions, &user_functions})
         watch(dat->*list->combo, nullptr);
-    for (LAYER **place : layers_of(dat))
-        if (LAYER *layer = *place) {
-            watch(*place, nullptr);
-            send(layer, "remove");
-        }
+    for (LAYER **place : layers_of(dat)) close_layer(*place);
 }
 
 /// Shows the layer in which the user types the terms.

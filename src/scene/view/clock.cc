@@ -176,20 +176,21 @@ CLOCK *edited;
 GROUP *make_panel()
 {
     auto ruler = [](const char *name, const char *label, int type) -> ITEM * {
-        return new_item(Ruler, I_Name, name, I_Label, label, I_RSizeX, 1.0, I_SizeY, 1.0, I_FillMode,
-                        mfNorthWest, I_Var, nullptr, type, I_End);
+        return new_item(Ruler, I_Name, name, I_Label, label, I_RSizeX, 1.0, I_SizeY, 1.0,
+                        I_FillMode, mfNorthWest, I_Var, nullptr, type, I_End);
     };
     ITEM *width = ruler("width", "width", dfDouble);
     send(width, "set-eval-fn", g_eval_exp_fn, g_eval_log_fn);
-    ITEM *color = new_item(Color_Sel, I_Name, "color", I_Label, "color", I_RSizeX, 1.0, I_SizeY, 3.0,
-                           I_FillMode, mfNorthWest, I_Var, nullptr, I_End);
-    ITEM *analog = new_item(Checkbox, I_Name, "analog", I_Label, "analog", I_RSizeX, 1.0 / 3, I_SizeY,
-                            1.0, I_End);
-    ITEM *flags = new_item(CheckField, I_Name, "flags", I_Label, "flags", I_Border, 0, I_RSizeX, 1.0,
-                           I_SizeY, 1.0, I_FillMode, mfNorthWest, I_NewBox, CLOCK_DIAL, analog, I_End);
-    watch(panel, new_item(Group, I_Name, "clock", I_Label, "clock: -", I_Size, 12.0, 10.0, I_Border, 3,
-                          I_Item, width, I_Item, ruler("freq", "frequency multiplier", dfInt), I_Item,
-                          color, I_Item, flags, I_End));
+    ITEM *color = new_item(Color_Sel, I_Name, "color", I_Label, "color", I_RSizeX, 1.0, I_SizeY,
+                           3.0, I_FillMode, mfNorthWest, I_Var, nullptr, I_End);
+    ITEM *analog = new_item(Checkbox, I_Name, "analog", I_Label, "analog", I_RSizeX, 1.0 / 3,
+                            I_SizeY, 1.0, I_End);
+    ITEM *flags =
+        new_item(CheckField, I_Name, "flags", I_Label, "flags", I_Border, 0, I_RSizeX, 1.0, I_SizeY,
+                 1.0, I_FillMode, mfNorthWest, I_NewBox, CLOCK_DIAL, analog, I_End);
+    watch(panel, new_item(Group, I_Name, "clock", I_Label, "clock: -", I_Size, 12.0, 10.0, I_Border,
+                          3, I_Item, width, I_Item, ruler("freq", "frequency multiplier", dfInt),
+                          I_Item, color, I_Item, flags, I_End));
     return panel;
 }
 

@@ -24,7 +24,8 @@ extern "C" void *coordsys_new_instance(const char *name)
         system->min[i] = -1;
         system->max[i] = 1;
         system->positions[i] = CS_VARIABLE;
-        system->arrows[i] = system->label_places[i] = system->mark_places[i] = CS_VARIABLE | CS_MIN_MIN;
+        system->arrows[i] = system->label_places[i] = system->mark_places[i] =
+            CS_VARIABLE | CS_MIN_MIN;
         system->variable_position[i] = 0.5;
         system->axes[i] = g_create_coordaxis();
         system->labels[i][0] = "xyz"[i];
@@ -83,14 +84,15 @@ bool code_texts(XDR *xdrs, char (&texts)[3][CS_TEXT_SIZE])
 bool code_settings(XDR *xdrs, COORDSYS &s)
 {
     int version = 2;
-    return g_xdr_version(xdrs, &version) && (version >= 1 || error("coordsys_xdr: unknown version")) &&
-           g_xdr_vec3(xdrs, s.min) && g_xdr_vec3(xdrs, s.max) && g_xdr_int3(xdrs, s.positions) &&
-           g_xdr_int3(xdrs, s.arrows) && g_xdr_vec3(xdrs, s.variable_position) &&
-           xdr_double(xdrs, &s.radius) && xdr_double(xdrs, &s.arrow_size) &&
-           xdr_double(xdrs, &s.arrow_distance) && xdr_int(xdrs, &s.end_rounded) &&
-           xdr_int(xdrs, &s.discretisation) && g_xdr_int3(xdrs, s.label_places) &&
-           g_xdr_int3(xdrs, s.marks) && g_xdr_int3(xdrs, s.mark_places) &&
-           xdr_double(xdrs, &s.mark_factor) && g_xdr_int3(xdrs, s.skip) && g_xdr_int3(xdrs, s.first) &&
+    return g_xdr_version(xdrs, &version) &&
+           (version >= 1 || error("coordsys_xdr: unknown version")) && g_xdr_vec3(xdrs, s.min) &&
+           g_xdr_vec3(xdrs, s.max) && g_xdr_int3(xdrs, s.positions) && g_xdr_int3(xdrs, s.arrows) &&
+           g_xdr_vec3(xdrs, s.variable_position) && xdr_double(xdrs, &s.radius) &&
+           xdr_double(xdrs, &s.arrow_size) && xdr_double(xdrs, &s.arrow_distance) &&
+           xdr_int(xdrs, &s.end_rounded) && xdr_int(xdrs, &s.discretisation) &&
+           g_xdr_int3(xdrs, s.label_places) && g_xdr_int3(xdrs, s.marks) &&
+           g_xdr_int3(xdrs, s.mark_places) && xdr_double(xdrs, &s.mark_factor) &&
+           g_xdr_int3(xdrs, s.skip) && g_xdr_int3(xdrs, s.first) &&
            g_xdr_vec3(xdrs, s.text_offset[0]) && g_xdr_vec3(xdrs, s.text_offset[1]) &&
            g_xdr_vec3(xdrs, s.text_offset[2]) && code_texts(xdrs, s.labels) &&
            (version == 1 || (g_xdr_int3(xdrs, s.marks) && code_texts(xdrs, s.formats)));

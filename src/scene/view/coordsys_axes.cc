@@ -1,4 +1,5 @@
-// The axes of a coordinate system: their geometry, and how they are drawn, as tubes or as a wire frame.
+// The axes of a coordinate system: their geometry, and how they are drawn, as tubes or as a wire
+// frame.
 #include <utility>
 
 #include "devices/common/device_state.hh"
@@ -42,7 +43,8 @@ void generate_end(CS_AXIS *axis, int end)
     Vec3 base = Vec3(axis->direction) * (end ? axis->length : 0.0);
     if (type == CS_ARROW) base += out * (axis->arrow_size * axis->arrow_distance);
     g_generate_axis_circle(axis, axis->ring[end], base, CS_FLAT);
-    g_generate_axis_circle(axis, axis->cap[end], type == CS_ROUNDED ? base + out * round_factor : base, type);
+    g_generate_axis_circle(axis, axis->cap[end],
+                           type == CS_ROUNDED ? base + out * round_factor : base, type);
     const double height = type == CS_ARROW ? axis->arrow_size : type == CS_ROUNDED;
     (base + out * height).copy_to(axis->tip[end]);
 }
@@ -106,9 +108,10 @@ int g_change_coordaxis(CS_AXIS *axis, int n, const VEC3 direction, double length
     along.copy_to(axis->direction);
     if (is_turned) generate_normals(axis);
 
-    auto shape = std::tie(axis->length, axis->radius, axis->type[0], axis->type[1], axis->arrow_size,
-                          axis->arrow_distance);
-    const auto wanted = std::tuple(length, radius, start_type, end_type, arrow_size, arrow_distance);
+    auto shape = std::tie(axis->length, axis->radius, axis->type[0], axis->type[1],
+                          axis->arrow_size, axis->arrow_distance);
+    const auto wanted =
+        std::tuple(length, radius, start_type, end_type, arrow_size, arrow_distance);
     axis->mark_factor = mark_factor;
     if (!is_turned && shape == wanted) return 1;
     shape = wanted;
@@ -178,7 +181,8 @@ public:
             double value = system.max[i] * q + system.min[i] * (1 - q);
             if (std::abs(value) < 1e-14 * axis.length) value = 0; // and not "-0.000000"
             if (!crossing || value != 0)
-                text(along(at * axis.length) + system.text_offset[i], format(pattern, value).c_str());
+                text(along(at * axis.length) + system.text_offset[i],
+                     format(pattern, value).c_str());
         }
     }
 
@@ -196,7 +200,11 @@ private:
 
     Ring ring_at(double distance, double factor = 1, const VEC3 *normals = nullptr) const
     {
-        return {axis.circle, along(distance), normals ? normals : axis.circle, {}, factor * axis.radius};
+        return {axis.circle,
+                along(distance),
+                normals ? normals : axis.circle,
+                {},
+                factor * axis.radius};
     }
 
     Vec3 point(const Ring &ring, int j) const
@@ -232,7 +240,8 @@ private:
 
     void show_marks(int count) const
     {
-        const double h = half_mark(), spacing = axis.length / (count - 1), factor = axis.mark_factor;
+        const double h = half_mark(), spacing = axis.length / (count - 1),
+                     factor = axis.mark_factor;
         const VEC3 *rising = axis.normals[factor <= 1], *falling = axis.normals[factor > 1];
         for (int k = 0; k < count; k++) {
             const double at = k * spacing;
@@ -280,7 +289,8 @@ Vec3 stretch_of_view(GRAPHICDEVICE *dev)
     Vec3 stretch;
     for (int j = 0; j < 3; j++) stretch[j] = length({m[0][j], m[1][j], m[2][j]});
     const double product = stretch[0] * stretch[1] * stretch[2];
-    return std::isnormal(product) ? stretch * (3 / (stretch[0] + stretch[1] + stretch[2])) : Vec3(1, 1, 1);
+    return std::isnormal(product) ? stretch * (3 / (stretch[0] + stretch[1] + stretch[2]))
+                                  : Vec3(1, 1, 1);
 }
 
 // The variable position of a coordinate, as a fraction of the box.
@@ -297,8 +307,10 @@ double coordinate_of(const COORDSYS &system, int j, int place, int places_at_max
     return system.absolute[j] ? p : (1 - p) * system.min[j] + p * system.max[j];
 }
 
-// The model matrix shrinks the other two coordinates by their stretch, so that the tube stays round.
-void draw_main_axis(GRAPHICDEVICE *dev, const COORDSYS &system, int i, int place, const Vec3 &stretch)
+// The model matrix shrinks the other two coordinates by their stretch, so that the tube stays
+// round.
+void draw_main_axis(GRAPHICDEVICE *dev, const COORDSYS &system, int i, int place,
+                    const Vec3 &stretch)
 {
     constexpr int most = 1000; // points around the tube, and marks
     const Vec3 size = Vec3(system.max) - system.min;
@@ -308,8 +320,9 @@ void draw_main_axis(GRAPHICDEVICE *dev, const COORDSYS &system, int i, int place
     direction[i] = 1;
     if (!(size[i] > 0) || !std::isfinite(radius) ||
         !g_change_coordaxis(system.axes[i], std::clamp(system.discretisation, 3, most), direction,
-                            size[i], radius, plain_end, system.arrows[i] & place ? CS_ARROW : plain_end,
-                            system.arrow_size, system.arrow_distance, system.mark_factor))
+                            size[i], radius, plain_end,
+                            system.arrows[i] & place ? CS_ARROW : plain_end, system.arrow_size,
+                            system.arrow_distance, system.mark_factor))
         return;
 
     const int j1 = (i + 1) % 3, j2 = (i + 2) % 3;

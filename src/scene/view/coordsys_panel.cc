@@ -21,13 +21,13 @@ template <class Record> Record *filled(Record *group, std::initializer_list<ITEM
 
 ITEM *group(const char *name, int border, double height, std::initializer_list<ITEM *> items)
 {
-    return filled<ITEM>(new_item(Group, I_Name, name, I_Border, border, I_RSizeX, 1.0, I_SizeY, height,
-                                 I_FillMode, mfNorthWest, I_End),
+    return filled<ITEM>(new_item(Group, I_Name, name, I_Border, border, I_RSizeX, 1.0, I_SizeY,
+                                 height, I_FillMode, mfNorthWest, I_End),
                         items);
 }
 
-ITEM *button(const char *name, const char *method, const void *target, double width, const char *help,
-             int fill_mode = mfNorthWest)
+ITEM *button(const char *name, const char *method, const void *target, double width,
+             const char *help, int fill_mode = mfNorthWest)
 {
     return new_item(Button, I_Name, name, I_Method, method, I_Instance, target, I_RSizeX, width,
                     I_FillMode, fill_mode, I_HelpText, help, I_End);
@@ -36,8 +36,8 @@ ITEM *button(const char *name, const char *method, const void *target, double wi
 ITEM *input(const char *name, void *variable, int type, int size, const char *pattern, double width,
             const char *help)
 {
-    return new_item(Input, I_Name, name, I_Var, variable, type, size, I_PrintFormat, pattern, I_RSizeX,
-                    width, I_FillMode, mfNorthWest, I_HelpText, help, I_End);
+    return new_item(Input, I_Name, name, I_Var, variable, type, size, I_PrintFormat, pattern,
+                    I_RSizeX, width, I_FillMode, mfNorthWest, I_HelpText, help, I_End);
 }
 
 template <class... Tags> ITEM *ruler(const char *name, double *variable, double width, Tags... tags)
@@ -52,8 +52,8 @@ ITEM *places_field(const char *name, int *places, int i)
 {
     const char a = "xyz"[(i + 1) % 3], b = "xyz"[(i + 2) % 3];
     std::string help = "Each box stands for one place\nof the axis:\n";
-    ITEM *field = new_item(CheckField, I_Name, name, I_Var, places, I_Border, 3, I_Size, 2.875, 4.25,
-                           I_MaskMode, CHECK_INDEPENDENT, I_End);
+    ITEM *field = new_item(CheckField, I_Name, name, I_Var, places, I_Border, 3, I_Size, 2.875,
+                           4.25, I_MaskMode, CHECK_INDEPENDENT, I_End);
     auto add_box = [&](const char *label, int place, double width) {
         ITEM *box = new_item(Checkbox, I_Name, label, I_RSize, width, 1.0 / 3, I_End);
         send(field, "insert-checkbox", box, place);
@@ -62,8 +62,8 @@ ITEM *places_field(const char *name, int *places, int i)
     for (const char *label : {"< <", "< >", "> <", "> >"}) {
         add_box(label, place, 0.5);
         place *= 2;
-        help += format("%s : at %s %c and %s %c\n", label, label[0] == '<' ? "minimal" : "maximal", a,
-                       label[2] == '<' ? "minimal" : "maximal", b);
+        help += format("%s : at %s %c and %s %c\n", label, label[0] == '<' ? "minimal" : "maximal",
+                       a, label[2] == '<' ? "minimal" : "maximal", b);
     }
     add_box("Variable", CS_VARIABLE, 1);
     send(field, "set-help-text", (help + "Variable : the middle axis").c_str());
@@ -76,25 +76,28 @@ ITEM *mark_text_group(COORDSYS *system, int i)
     ITEM *texts = group("Mark-Text", 3, 5.25, {});
     for (int j = 0; j < 3; j++)
         if (j != i)
-            filled(texts, {ruler(format("%c-Trans", "xyz"[j]).c_str(), &system->text_offset[i][j], 1,
-                                 I_HelpText, "Change the text position of\nthe axis marks.")});
-    return filled(texts, {input("first-txt-on", &system->first[i], dfInt, 20, "First Mark: %d", 0.5,
-                                "Start to show the values at\nthe given mark"),
-                          input("skip-txt-each", &system->skip[i], dfInt, 20, "Skip %d Mark(s)", 0.5,
-                                "Skip the the values each\ngiven mark"),
-                          input("Output-Format", system->formats[i], dfString, CS_TEXT_SIZE, "Format: %s",
-                                1, "The Print-Format for the mark\nvalues. f.e. %5f")});
+            filled(texts, {ruler(format("%c-Trans", "xyz"[j]).c_str(), &system->text_offset[i][j],
+                                 1, I_HelpText, "Change the text position of\nthe axis marks.")});
+    return filled(texts,
+                  {input("first-txt-on", &system->first[i], dfInt, 20, "First Mark: %d", 0.5,
+                         "Start to show the values at\nthe given mark"),
+                   input("skip-txt-each", &system->skip[i], dfInt, 20, "Skip %d Mark(s)", 0.5,
+                         "Skip the the values each\ngiven mark"),
+                   input("Output-Format", system->formats[i], dfString, CS_TEXT_SIZE, "Format: %s",
+                         1, "The Print-Format for the mark\nvalues. f.e. %5f")});
 }
 
 LAYER *expert_layer(COORDSYS *system, int i)
 {
-    LAYER *layer = new_item(Layer, I_Name, format("Expert-Config: %s", axis_names[i]).c_str(), I_Size,
-                            12.0, 12.25, I_Pos, 6.0, 10.5, I_FillMode, mfMouseRelative, I_End);
+    LAYER *layer =
+        new_item(Layer, I_Name, format("Expert-Config: %s", axis_names[i]).c_str(), I_Size, 12.0,
+                 12.25, I_Pos, 6.0, 10.5, I_FillMode, mfMouseRelative, I_End);
     return filled(layer, {places_field("Enable", &system->positions[i], i),
                           places_field("Marks", &system->mark_places[i], i),
                           places_field("Labels", &system->label_places[i], i),
                           places_field("Arrows", &system->arrows[i], i), mark_text_group(system, i),
-                          button("dismiss", "hide", layer, 1, "Close the Expert-Config Layer.", mfSouthEast)});
+                          button("dismiss", "hide", layer, 1, "Close the Expert-Config Layer.",
+                                 mfSouthEast)});
 }
 
 // ---- the main layer
@@ -106,7 +109,8 @@ ITEM *axis_group(COORDSYS *system, int i)
     return group(axis_names[i], 3, 3.25,
                  {input("min", &system->min[i], dfDouble, 25, "Min: %f", 0.35, range_help),
                   input("max", &system->max[i], dfDouble, 25, "Max: %f", 0.35, range_help),
-                  input("marks", &system->marks[i], dfInt, 12, "Marks: %d", 0.3, "Number of marks on the axis"),
+                  input("marks", &system->marks[i], dfInt, 12, "Marks: %d", 0.3,
+                        "Number of marks on the axis"),
                   input("Axis-Label", system->labels[i], dfString, CS_TEXT_SIZE, "Label: %s", 0.7,
                         "The label of the axis,\nonly shown, if the arrow on the \n"
                         "specified axis is enabled.(see Expert-Config)"),
@@ -118,16 +122,17 @@ ITEM *dimensions_group(COORDSYS *system)
 {
     return group(
         "Axsis Dimensions", 1, 4.5,
-        {ruler("Radius (% of Length)", &system->radius, 1, I_MinMax, 0.1, 100, I_Scale, 2, I_Offset, 1,
-               I_HelpText, "Radius of the axis in\npercentence of the length of the\nlongest axis."),
-         ruler("Mark-Factor (to radius)", &system->mark_factor, 1, I_MinMax, 0, 100, I_Scale, 2, I_Offset,
+        {ruler("Radius (% of Length)", &system->radius, 1, I_MinMax, 0.1, 100, I_Scale, 2, I_Offset,
                1, I_HelpText,
+               "Radius of the axis in\npercentence of the length of the\nlongest axis."),
+         ruler("Mark-Factor (to radius)", &system->mark_factor, 1, I_MinMax, 0, 100, I_Scale, 2,
+               I_Offset, 1, I_HelpText,
                "The radius of the marks on \nthe axis, relative to the axis radius.\n"
                "Also value <= 1 are allowed."),
          ruler("Arrow-Size (to radius)", &system->arrow_size, 1, I_MinMax, 1, 100, I_HelpText,
                "The radius of the arrows on\nthe end of the axis, relative to the\naxis radius."),
-         ruler("Arrow-Distance (to size)", &system->arrow_distance, 1, I_MinMax, 0, 100, I_Offset, 0,
-               I_HelpText,
+         ruler("Arrow-Distance (to size)", &system->arrow_distance, 1, I_MinMax, 0, 100, I_Offset,
+               0, I_HelpText,
                "The distance between the\narrows and the end of the axis.\n"
                "relative to the Arrow-Size\n")});
 }
@@ -137,21 +142,23 @@ ITEM *position_group(COORDSYS *system)
     ITEM *positions = group("Variable Axis Position", 3, 4.25, {});
     send(positions, "set-help-text", "The Position of the Variable coordaxis.");
     for (int i = 0; i < 3; i++)
-        filled(positions, {new_item(Checkbox, I_Name, "Abs-Pos", I_Var, &system->absolute[i], I_RSizeX,
-                                    0.2, I_FillMode, mfNorthWest, I_End),
-                           ruler(axis_names[i], &system->variable_position[i], 0.8, I_Scale, 1, I_Offset, 0)});
+        filled(positions,
+               {new_item(Checkbox, I_Name, "Abs-Pos", I_Var, &system->absolute[i], I_RSizeX, 0.2,
+                         I_FillMode, mfNorthWest, I_End),
+                ruler(axis_names[i], &system->variable_position[i], 0.8, I_Scale, 1, I_Offset, 0)});
     return positions;
 }
 
 ITEM *patch_group(COORDSYS *system)
 {
-    return group("Patch-Mode only", 3, 2.25,
-                 {input("Discretesation", &system->discretisation, dfInt, 15, "Discret: %d", 0.5,
-                        "The number of patches\nused for one axis"),
-                  new_item(Checkbox, I_Name, "End rounded", I_Var, &system->end_rounded, I_RSizeX, 0.5,
-                           I_HelpText,
-                           "Round the end of the axis.\nThe axis will look much better in\nthe box-mode.",
-                           I_End)});
+    return group(
+        "Patch-Mode only", 3, 2.25,
+        {input("Discretesation", &system->discretisation, dfInt, 15, "Discret: %d", 0.5,
+               "The number of patches\nused for one axis"),
+         new_item(Checkbox, I_Name, "End rounded", I_Var, &system->end_rounded, I_RSizeX, 0.5,
+                  I_HelpText,
+                  "Round the end of the axis.\nThe axis will look much better in\nthe box-mode.",
+                  I_End)});
 }
 
 } // namespace
@@ -162,8 +169,8 @@ extern "C" void *coordsys_create_config()
     Self<COORDSYS> self(on_instance);
     if (!self) return self.refuse();
     if (self->config_layer) return self.done(self->config_layer);
-    LAYER *layer =
-        new_item(Layer, I_Name, format("%s: Config", self->name).c_str(), I_Size, 12.0, 24.25, I_End);
+    LAYER *layer = new_item(Layer, I_Name, format("%s: Config", self->name).c_str(), I_Size, 12.0,
+                            24.25, I_End);
     if (!layer) return self.done(nullptr);
     watch(self->config_layer, layer);
     filled(layer, {button("set-3-sys", "set-3-sys-send", self, 0.5,
@@ -171,8 +178,8 @@ extern "C" void *coordsys_create_config()
                    button("set-boundary-sys", "set-bound-sys-send", self, 0.5,
                           "Configure the coord-system as\na box looking system."),
                    button("dismiss", "hide", layer, 0.5, "Close the Config Layer.", mfSouthEast),
-                   axis_group(self, 0), axis_group(self, 1), axis_group(self, 2), dimensions_group(self),
-                   position_group(self), patch_group(self)});
+                   axis_group(self, 0), axis_group(self, 1), axis_group(self, 2),
+                   dimensions_group(self), position_group(self), patch_group(self)});
     return self.done(layer);
 }
 ZL_METHOD(CoordSys, "create-config", coordsys_create_config, 0);
@@ -240,7 +247,8 @@ extern "C" void *project_coordsys_inter(INSTANCE *current)
     if (!edit_button) return self.done();
     const auto *system = find_in<COORDSYS>(current, CoordSys);
     send(edit_button, "set-label",
-         system ? format("Edit '%s' (%s)", system->name, system->isa->name).c_str() : "Edit: No CoordSys");
+         system ? format("Edit '%s' (%s)", system->name, system->isa->name).c_str()
+                : "Edit: No CoordSys");
     send(edit_button, "set", system ? ACTIVE : INACTIVE);
     send(edit_button, "send-to-layers", system ? "activate" : "inactivate");
     return self.done();
@@ -251,7 +259,8 @@ extern "C" void *project_edit_coordsys()
 {
     Self<PROJECT> self(on_instance);
     if (!self) return self.refuse();
-    const auto *system = find_in<COORDSYS>(standard_manager ? standard_manager->current : nullptr, CoordSys);
+    const auto *system =
+        find_in<COORDSYS>(standard_manager ? standard_manager->current : nullptr, CoordSys);
     if (!system || !send(system, "edit-config-send")) return self.done(nullptr);
     LAYER *layer = system->config_layer;
     if (layer && edit_button && !send(edit_button, "layer-list-contains", layer))
@@ -284,8 +293,9 @@ ZL_PROJECT("coordsys", project_coordsys_setup, offered)
     project.on_init("coordsys-init", project_coordsys_init);
     project.on_exit("coordsys-exit", project_coordsys_exit);
     project.item([&] {
-        watch(edit_button, new_item(Button, I_Name, "edit-coordsys", I_Label, "edit coordsys", I_Method,
-                                    "edit-coordsys", I_Instance, project.self, I_Size, 6.0, 1.0, I_End));
+        watch(edit_button,
+              new_item(Button, I_Name, "edit-coordsys", I_Label, "edit coordsys", I_Method,
+                       "edit-coordsys", I_Instance, project.self, I_Size, 6.0, 1.0, I_End));
         return edit_button;
     });
 }

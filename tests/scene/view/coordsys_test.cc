@@ -66,8 +66,10 @@ TEST_F(Axes, OfABoxAreItsEdgesAndAreStored)
     for (int i = 0; i < 3; i++) system->arrows[i] = system->marks[i] = 0;
     system->max[2] = 3;
     strcpy(system->labels[1], "time");
-    COORDSYS *copy = stored_and_read(system);
-    ASSERT_TRUE(copy);
+    COORDSYS *copy = nullptr;
+    const std::string path = testing::TempDir() + "coordsys" + std::to_string(getpid());
+    ASSERT_TRUE(write_object(path, system) && read_object(path, &copy));
+    remove(path.c_str());
     EXPECT_STREQ(copy->labels[1], "time");
     RecordingDevice device(G_GRID);
     send(copy, "display");

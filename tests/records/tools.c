@@ -1,0 +1,9 @@
+#include "record.h"
+
+#include <zolpa.h>
+
+FIELD(CLOCK, color)
+FIELD(COORDSYS, text_offset)
+FIELD(DAT, usr_func_count)
+FIELD(DSO_INFO, user_version)
+FIELD(HELP_LAYER, texts)
