@@ -660,7 +660,7 @@ void *new_item(CLASS *isa, int tag, ...)
     return item;
 }
 
-void *zl::new_item_from(CLASS *isa, const TagValue *list, int count)
+void *zl::zolpa_new_item_from(CLASS *isa, const TagValue *list, int count)
 {
     TypedList typed(list, count);
     return make_item(isa, typed);

@@ -81,7 +81,8 @@ TEST_F(NewItemTest, SizesAndPositions)
         {{I_Name, "x", I_RSize, 0.5, 0.25f}, {0.5, 0.25}, {-100, -100}, 3},
     };
     for (const auto &entry : cases) {
-        ITEM *item = static_cast<ITEM *>(new_item_from(Line, entry.tags.data(), entry.tags.size()));
+        ITEM *item =
+            static_cast<ITEM *>(zolpa_new_item_from(Line, entry.tags.data(), entry.tags.size()));
         for (int i = 0; i < 2; i++) {
             EXPECT_EQ(item->pref_size[i], entry.size[i]);
             EXPECT_EQ(item->pref_pos[i], entry.pos[i]);
@@ -156,7 +157,7 @@ TEST_F(NewItemTest, MistakesAreReported)
         EXPECT_EQ(printed(2,
                           [&] {
                               made = static_cast<ITEM *>(
-                                  new_item_from(Line, tags.data(), int(tags.size())));
+                                  zolpa_new_item_from(Line, tags.data(), int(tags.size())));
                           }),
                   entry.message);
         EXPECT_TRUE(made);

@@ -86,8 +86,16 @@ inline Spot spot_in(void *item, double x = 0.5, double y = 0.5, double margin = 
 class WidgetWindow : public RecordedWindow
 {
 protected:
-    WidgetWindow() { watch(manager->control, control); }
-    ~WidgetWindow() override { send(client, "delete"); }
+    WidgetWindow() // with these, message boxes open in the window
+    {
+        watch(manager->control, control);
+        watch(manager->current, reinterpret_cast<INSTANCE *>(client));
+    }
+    ~WidgetWindow() override
+    {
+        send(menu, "delete"); // it ends with the manager
+        send(client, "delete");
+    }
 
     // The window owns the widget.
     template <class Record> Record *show(Record *widget, double width, double height)

@@ -154,7 +154,8 @@ struct TagValue {
     }
 };
 
-void *new_item_from(CLASS *isa, const TagValue *list, int count);
+/* With a C name, since the library exports no others. */
+extern "C" void *zolpa_new_item_from(CLASS *isa, const TagValue *list, int count);
 
 } // namespace zl
 
@@ -162,7 +163,7 @@ void *new_item_from(CLASS *isa, const TagValue *list, int count);
 template <class... Values> zl::Reply new_item(CLASS *isa, I_TAG tag, const Values &...values)
 {
     const zl::TagValue list[] = {tag, zl::TagValue(values)...};
-    return zl::Reply(zl::new_item_from(isa, list, sizeof...(values) + 1));
+    return zl::Reply(zl::zolpa_new_item_from(isa, list, sizeof...(values) + 1));
 }
 #endif
 

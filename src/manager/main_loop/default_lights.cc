@@ -20,5 +20,6 @@ int g_ctl_init_light(void)
     if (!device) return zl::error("g_ctl_init_light: no device");
     add_light(device, {G_LIGHT_AMBIENT, 1, {0.5, 0.5, 0.5}, {}, {}, 0});
     add_light(device, {G_LIGHT_DIRECTIONAL, 1, {0.5, 0.5, 0.5}, {}, {0, 0, 1}, 0});
+    zl::send(Manager, "lights-changed");
     return 0;
 }

@@ -10,6 +10,7 @@
 
 #include <rpc/xdr.h>
 
+#include "kernel/files/replace_file.hh"
 #include "kernel/system/text.hh"
 #include "math/spline/spline.hh"
 #include "zolpa/kernel/xdr.h"
@@ -76,6 +77,17 @@ const char *read_text(FILE *file, SPLINE1D &c)
     return nullptr;
 }
 
+bool write_and_close(FILE *file, const SPLINE1D &c)
+{
+    DecimalPoint point;
+    fprintf(file, "%d %d\n %d %d\n", c.degree, c.ctl_stride, c.last, c.last_alloc);
+    for (int i = 0; i <= c.last; i++)
+        fprintf(file, "%.10f %.10f %.10f\n", c.x[i], c.y[i], c.tangent[i]);
+    fprintf(file, "%d\n", c.flags & SPLINE_LINEAR);
+    const bool failed = ferror(file);
+    return fclose(file) == 0 && !failed;
+}
+
 } // namespace
 
 extern "C" void *spline1d_read(const char *name)
@@ -104,18 +116,17 @@ extern "C" void *spline1d_write(const char *name)
     if (!name) return self.fail("spline1d_write: no file name");
     if (is_empty(self)) return self.fail("spline1d_write: the spline has no nodes");
     const std::string path = std::string(name) + ".sp";
-    FILE *file = fopen(path.c_str(), "w");
-    if (!file) {
+    bool opened = false;
+    const bool written = replace_file(path.c_str(), [&](const char *new_name) {
+        FILE *file = fopen(new_name, "w");
+        opened = file;
+        return file && write_and_close(file, *self);
+    });
+    if (!opened) {
         printf("spline1d_write: can't open output file: %s\n", path.c_str());
         return self.done(nullptr);
     }
-    DecimalPoint point;
-    fprintf(file, "%d %d\n %d %d\n", self->degree, self->ctl_stride, self->last, self->last_alloc);
-    for (int i = 0; i <= self->last; i++)
-        fprintf(file, "%.10f %.10f %.10f\n", self->x[i], self->y[i], self->tangent[i]);
-    fprintf(file, "%d\n", self->flags & SPLINE_LINEAR);
-    const bool failed = ferror(file);
-    if (fclose(file) != 0 || failed) return self.fail("spline1d_write: can't write the file");
+    if (!written) return self.fail("spline1d_write: can't write the file");
     return self.done();
 }
 ZL_METHOD(Spline1d, "write", spline1d_write, METHOD_UPDATES);

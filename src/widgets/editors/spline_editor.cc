@@ -17,7 +17,8 @@ namespace
 {
 
 constexpr double control_rows = 3;
-constexpr double sixth = 1.0 / 6, third = 1.0 / 3;
+// Shares of a row. Long labels get a little more than the others.
+constexpr double sixth = 1.0 / 6, third = 1.0 / 3, seventh = 1.0 / 7, quarter = 0.25;
 
 // ---- members
 
@@ -55,8 +56,8 @@ void add_file_buttons(SPLINE_EDITOR *editor)
     if (!load || !save) return;
     for (ITEM *button : {load, save}) send(button, "add-side-effect", editor->pure);
     send(save, "share-path", load);
-    add(editor, load, sixth, "Loads a previously saved\nspline from the disk.");
-    add(editor, save, sixth, "Saves the current spline\nto the disk.");
+    add(editor, load, seventh, "Loads a previously saved\nspline from the disk.");
+    add(editor, save, seventh, "Saves the current spline\nto the disk.");
 }
 
 // The field shows what the editor made of the number.
@@ -65,7 +66,7 @@ void add_field(SPLINE_EDITOR *editor, const char *name, double *variable, const 
     ITEM *field = new_item(Input, I_Name, name, I_Var, variable, dfDouble, 20, I_PrintFormat,
                            (axis + ": %g").c_str(), I_SideEffect, editor->pure, I_End);
     send(editor->pure, "add-side-effect", field);
-    add(editor, field, third,
+    add(editor, field, (1 - sixth - quarter) / 2,
         ("Set the " + axis + "-position of an\nactive node directly.").c_str());
 }
 
@@ -84,7 +85,7 @@ void add_controls(SPLINE_EDITOR *editor)
         "Removes the spline from the\neditor. To edit a function\nruler's spline after this\n"
         "operation you have to close\nthe spline editor and reopen\nit again.");
     add_file_buttons(editor);
-    add(editor, new_button("b-rescale", "rescale", pure, "compute-window"), sixth,
+    add(editor, new_button("b-rescale", "rescale", pure, "compute-window"), 0.5 - 2 * seventh,
         "Rescales the area for the\nspline to fit in it best.");
     add(editor, new_button("b-linear", "linear", pure, "set-linear"), sixth,
         "Connect the first and the\nlast node by a straight line.\nAll other nodes are deleted.");
@@ -95,7 +96,7 @@ void add_controls(SPLINE_EDITOR *editor)
     add(editor,
         new_item(CheckField, I_Name, "cf-lin-mode", I_Var, &pure->mode, I_NewBox, SE_LINEAR, linear,
                  I_End),
-        sixth);
+        quarter);
     send(editor, "add-inter",
          new_item(Ruler, I_Name, "r-zoom", I_Label, "zoom", I_Var, &pure->zoom_request, dfDouble,
                   I_FillMode, mfSouthWest, I_MinMax, 1e-10, 1e37, I_Scale, 0.3, I_StepSize, 0.1,

@@ -131,14 +131,10 @@ TEST_F(SplineEditor, BadFilesAreReportedAndChangeNothing)
     const char *cases[][3] = {{"load", "bad.sp", "File cannot be read"},
                               {"save", "missing/new", "File cannot be written"}};
     for (auto [button, name, message] : cases) {
-        bool told = false;
         click(button);
-        control.later([&, message = message] {
-            told = control.shows(message);
-            control.click("Ok");
-        });
         printed(1, [&, name = name] { enter(name); });
-        EXPECT_TRUE(told) << name;
+        EXPECT_TRUE(control.shows(message)) << name;
+        click("dismiss");
         EXPECT_EQ(spline->last, 2);
     }
     EXPECT_EQ(client->calls, 0);

@@ -119,10 +119,9 @@ TEST_F(FileLists, AskBeforeAFileIsOverwritten)
 TEST_F(FileLists, AMissingFileIsNotHandedOverForReading)
 {
     FILELIST *list = open("st", FILELIST_READ);
-    bool told = false;
-    control.later([&] { told = control.shows("File cannot be opened"); });
     choose(list, "missing.st");
-    EXPECT_TRUE(told);
+    play();
+    EXPECT_TRUE(control.shows("File cannot be opened"));
     EXPECT_EQ(client->calls, 0);
 }
 
