@@ -8,7 +8,7 @@ int main(int argc, char **argv)
 {
     MANAGER *manager = ZOLPA(Manager, "get-stdmgr")();
     if (!manager || !manager->graphic) return 1;
-    g_project_use("time_object", 1); /* the panel for frames and files, and the time ruler */
+    g_project_use("time_object", 0); /* the panel for frames and files, and the time ruler */
     TIME_OBJECT *knot = ZOLPA(Time_Object, "new-instance")("torus_knot");
     if (!ZOLPA(knot, "read-data")(argc > 1 ? argv[1] : "examples/tasks/")) return 1;
     ZOLPA(manager, "handle")(knot);

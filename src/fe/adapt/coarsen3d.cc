@@ -123,8 +123,8 @@ private:
                 break;
             }
             // The way out lies opposite the third point of the face by which we came in.
-            face =
-                corner_of(mesh, e, mesh->vertex[here.element][6 - here.end - here.middle - face]);
+            const int third = mesh->vertex[here.element][6 - here.end - here.middle - face];
+            face = triang::corner_with(mesh->vertex[e], third);
             if (face < 0 || face == next->end || face == next->middle) break;
             ring.push_back(here = *next);
         }

@@ -6,7 +6,7 @@
 #include "fe/adapt/records.hh"
 #include "kernel/system/text.hh"
 #include "math/linear/box.hh"
-#include "triang/storage/triang_point.hh"
+#include "triang/topology/links.hh"
 #include "zolpa/math.h"
 
 using namespace zl;
@@ -122,8 +122,7 @@ private:
 
 bool is_sound(ADAPT2D *mesh)
 {
-    check_loan(mesh);
-    return has_sound_corners(mesh) && has_sound_neighbours(mesh);
+    return is_readable(mesh) && has_sound_neighbours(mesh);
 }
 
 double absolute(const ADAPT2D *mesh, double length, bool relative)
@@ -141,8 +140,8 @@ void mark_partners(const Measured &in)
         if (mesh->refine[e].flag != G_REFINE) continue;
         const int other = in.across(e, mesh->refine[e].edge);
         if (other < 0 || mesh->refine[other].flag) continue;
-        const int edge = int(std::ranges::find(mesh->neighbour[other], e) - mesh->neighbour[other]);
-        if (edge > 2) continue;
+        const int edge = corner_with(mesh->neighbour[other], e);
+        if (edge < 0) continue;
         mesh->refine[other].flag = G_REFINE;
         mesh->refine[other].edge = edge;
     }

@@ -137,7 +137,8 @@ void *display_ball(Marking marking)
     if (!self) return self.refuse();
     if (!mark_and_draw(self, marking, send(Adapt2d, "get-ref-ball-interface")))
         return self.done(nullptr);
-    // STAND-IN ball
+    const double place[] = {ball.centre[0], ball.centre[1], ball.centre[2], ball.radius};
+    if (TRIANG2D *shape = get_icosaeder(place)) send(shape, "display");
     return self.done();
 }
 

@@ -1,7 +1,7 @@
 // Pictures of the refinement of triangles: what will be bisected next, and how often it has been.
 #include "devices/common/device_state.hh"
 #include "fe/adapt/records.hh"
-#include "triang/storage/triang_point.hh"
+#include "triang/topology/links.hh"
 #include "widgets/display_panel.hh"
 
 using namespace zl;
@@ -15,8 +15,7 @@ constexpr Vec3 red = {1, 0, 0}, green = {0, 1, 0}, yellow = {1, 1, 0};
 
 bool can_be_drawn(ADAPT2D *mesh)
 {
-    check_loan(mesh);
-    return has_sound_corners(mesh) && has_sound_neighbours(mesh);
+    return is_readable(mesh) && has_sound_neighbours(mesh);
 }
 
 // The edge that the next refinement bisects for the triangle's own sake, or -1.

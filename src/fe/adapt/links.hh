@@ -3,17 +3,10 @@
 
 #include "fe/adapt/records.hh"
 #include "fe/functions/vertex_values.hh"
+#include "triang/topology/links.hh"
 
 namespace zl::adapt
 {
-
-// The corner of an element at which it has a point, or -1.
-template <class Mesh> int corner_of(const Mesh *mesh, int element, int point)
-{
-    for (int k = 0; k < triang::corner_count<Mesh>; k++)
-        if (mesh->vertex[element][k] == point) return k;
-    return -1;
-}
 
 // The number that the neighbour across side k of element e has for this side. -1 unless it has
 // exactly one with the same points that leads back.
@@ -23,13 +16,7 @@ template <class Mesh> int facing_side(const Mesh *mesh, int e, int k)
     const int other = mesh->neighbour[e][k];
     int facing = -1;
     for (int j = 0; j < corners && other != e; j++) {
-        if (mesh->neighbour[other][j] != e) continue;
-        int own[corners - 1], others[corners - 1];
-        for (int i = 1; i < corners; i++) {
-            own[i - 1] = mesh->vertex[e][(k + i) % corners];
-            others[i - 1] = mesh->vertex[other][(j + i) % corners];
-        }
-        if (!std::is_permutation(own, own + corners - 1, others)) continue;
+        if (mesh->neighbour[other][j] != e || !triang::share_points(mesh, e, k, other, j)) continue;
         if (facing >= 0) return -1;
         facing = j;
     }
@@ -37,10 +24,9 @@ template <class Mesh> int facing_side(const Mesh *mesh, int e, int k)
 }
 
 // Calls note(element, side, facing side) for all inner sides. Reports what is wrong with the mesh.
-template <class Mesh> bool has_sound_links(const Mesh *mesh, auto note)
+template <class Mesh> bool has_sound_links(Mesh *mesh, auto note)
 {
-    if (triang::is_unlinked(mesh)) return error("the neighbours of the mesh are not known");
-    if (!triang::has_sound_corners(mesh) || !triang::has_sound_neighbours(mesh)) return false;
+    if (!triang::is_linked(mesh)) return false;
     for (int e = 0; e < mesh->number_of_elements; e++)
         for (int k = 0; k < triang::corner_count<Mesh>; k++) {
             if (mesh->neighbour[e][k] < 0) continue;
@@ -56,9 +42,7 @@ template <class Mesh> bool take_elements(Mesh *mesh)
 {
     triang::check_loan(mesh);
     using Base = std::conditional_t<triang::corner_count<Mesh> == 3, TRIANG2D, TRIANG3D>;
-    if (!triang::own_arrays(reinterpret_cast<Base *>(mesh))) return false;
-    if (mesh->vertex) triang::call_in(mesh->vertex);
-    return true;
+    return !mesh->vertex || triang::begin_change(reinterpret_cast<Base *>(mesh));
 }
 
 // Sets what lies across a side of an element in the place of something else.

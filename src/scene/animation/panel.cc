@@ -146,12 +146,10 @@ extern "C" void *time_object_get_display_layer()
 {
     static ITEM *layer;
     return kept_item(layer, "project_to_setup: no display layer", []() -> ITEM * {
-        CLASS *method_layer = class_named("MethLayer");
-        ITEM *made =
-            method_layer ? send(method_layer, "new-instance", "displays", 1) : Reply(nullptr);
+        ITEM *made = send(MethLayer, "new-instance", "displays", mltDisplay);
         if (!made) return nullptr;
         send(made, "set-pref-pos", 0.0, 0.0);
-        send(made, "set-fill-mode", 0);
+        send(made, "set-fill-mode", mfMouseRelative);
         return made;
     });
 }
