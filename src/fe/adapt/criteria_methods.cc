@@ -396,7 +396,8 @@ extern "C" void *button_set_ref_midpoint()
 
     Vec3 point;
     INSTANCE *found = nullptr, *object = send(manager, "get-current-object");
-    if (object) send(object, "find-pick", point.v, x, y, &found, &distance);
+    if (object && send(object, "find-method", "find-pick"))
+        send(object, "find-pick", point.v, x, y, &found, &distance);
     MATRIX44 model, inverse;
     device->transform(G_MODE_GET, G_MATRIX_MODEL, model);
     if (found && !g_matrix44_inv(model, inverse))

@@ -180,7 +180,10 @@ extern "C" void *filelist_create_read_in()
     else
         fprintf(stderr, "filelist_create_read_in: need a timeobject\n");
     self->pattern = g_strchange(self->pattern, pattern ? pattern : "");
-    if (!g_strempty(pattern)) return self.done(send(self, "get-files"));
+    if (!g_strempty(pattern)) {
+        send(self, "calc-filter");
+        return self.done(send(self, "get-files"));
+    }
     send(self, "chose-cancel");
     return self.done(nullptr);
 }
