@@ -10,11 +10,13 @@
 #include "kernel/resources/rcdev.hh"
 #include "objects.hh"
 #include "triang/mesh.hh"
+#include "zolpa/fe.h"
 #include "zolpa/kernel/textdev.h"
+#include "zolpa/manager/manager.h"
 #include "zolpa/kernel/value_lists.h"
 #include "zolpa/math/formula.h"
 #include "zolpa/math/spline.h"
-#include "zolpa/scene/time_series.h"
+#include "zolpa/scene.h"
 
 using namespace zl;
 using namespace zl::test;
@@ -53,6 +55,24 @@ void *tetrahedra()
     return make_mesh<TRIANG3D>(Triang3d, "t",
                                {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {1, 1, 1}},
                                {{0, 1, 2, 3}, {1, 2, 3, 4}});
+}
+
+void *refined(CLASS *isa, void *mesh)
+{
+    void *copy = send(mesh, "softcopy", make(isa));
+    send(copy, "identify-nbs-send");
+    return send(copy, "refine-global-send");
+}
+
+void *knot()
+{
+    TIME_OBJECT *object = send(Time_Object, "new-instance", "torus_knot");
+    char text[] = "2; 2; 1; 0; 2; 0.5;";
+    FILE *file = fmemopen(text, sizeof text, "r");
+    g_time_parm_get_data(file, object->time_parm, "k", "", object->time);
+    fclose(file);
+    object->num_of_frames = 2;
+    return send(object, "compute-video-send");
 }
 
 void *scene_of(CLASS *isa, void *object, void *next = nullptr)
@@ -128,6 +148,9 @@ std::vector<void *> stored_objects()
                                    series_of(list_of({line()}), list_of({line(), point})),
                                    series_of(scene_of(Scene, point), scene_of(Chain, point)),
                                    list_of({ring_of(Triang1d), moving}),
+refined(Adapt2d, make_square()),
+refined(Adapt3d, tetrahedra()),
+knot(),
                                    moving};
     static char zeros[256];
     for (const char *type : {"char", "unsigned char", "short", "unsigned short", "unsigned int",
@@ -178,6 +201,7 @@ int main(int count, char **arguments)
 {
     if (count != 2) return 2;
     folder = arguments[1];
+    g_batch_mode = 1;
     link_own_declarations();
     for (void *object : stored_objects()) add_object_file(object);
     add_object_file(nullptr, RecordingDevice());
