@@ -12,8 +12,8 @@
 #include "triang/mesh.hh"
 #include "zolpa/fe.h"
 #include "zolpa/kernel/textdev.h"
-#include "zolpa/manager/manager.h"
 #include "zolpa/kernel/value_lists.h"
+#include "zolpa/manager/manager.h"
 #include "zolpa/math/formula.h"
 #include "zolpa/math/spline.h"
 #include "zolpa/scene.h"
@@ -148,9 +148,9 @@ std::vector<void *> stored_objects()
                                    series_of(list_of({line()}), list_of({line(), point})),
                                    series_of(scene_of(Scene, point), scene_of(Chain, point)),
                                    list_of({ring_of(Triang1d), moving}),
-refined(Adapt2d, make_square()),
-refined(Adapt3d, tetrahedra()),
-knot(),
+                                   refined(Adapt2d, make_square()),
+                                   refined(Adapt3d, tetrahedra()),
+                                   knot(),
                                    moving};
     static char zeros[256];
     for (const char *type : {"char", "unsigned char", "short", "unsigned short", "unsigned int",
