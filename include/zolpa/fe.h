@@ -4,6 +4,6 @@
 
 #include "zolpa/fe/adapt.h"
 #include "zolpa/fe/functions.h"
-#include "zolpa/fe/gradients.h"
+#include "zolpa/fe/functions/gradients.h"
 
 #endif

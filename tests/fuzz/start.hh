@@ -7,6 +7,7 @@
 #include <sys/time.h>
 
 #include "kernel/objects/class.hh"
+#include "zolpa/manager/manager.h"
 
 namespace zl::test
 {
@@ -16,6 +17,7 @@ namespace zl::test
 inline void start_fuzzing()
 {
     if (!freopen("/dev/null", "r", stdin)) abort();
+    g_batch_mode = 1; // stored parameters would open a window for their rulers
     link_own_declarations();
     send(Root, "find-class", "Root");
     const itimerval never = {};

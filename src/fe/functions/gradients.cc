@@ -1,5 +1,5 @@
 // Gradients of functions on tetrahedra: at any point, and averaged at the points of the mesh.
-#include "zolpa/fe/gradients.h"
+#include "zolpa/fe/functions/gradients.h"
 
 #include <vector>
 
