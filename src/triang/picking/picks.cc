@@ -2,10 +2,9 @@
 // any mesh.
 #include "devices/common/device_state.hh"
 #include "triang/picking/pick_loop.hh"
+#include "triang/picking/point_choice.hh"
 #include "triang/topology/links.hh"
 #include "zolpa/manager/manager.h"
-#include "zolpa/widgets/input.h"
-#include "zolpa/widgets/new_item.h"
 
 using namespace zl;
 using namespace zl::triang;
@@ -33,26 +32,6 @@ void *find_nearest(const char *method, VEC3 world, int *index, double x, double 
     if (index) *index = nearest;
     if (found) *found = reinterpret_cast<INSTANCE *>(static_cast<TRIANG2D *>(self));
     return self.done();
-}
-
-// The dialog opens with the point that was typed last.
-bool ask_for_point(VEC3 point)
-{
-    static VEC3 inputpoint;
-    auto field = [](int i, const char *name, const char *print_format) -> ITEM * {
-        return new_item(Input, I_Name, name, I_Var, &inputpoint[i], dfDouble, 32, I_RSizeX, 1.0,
-                        I_SizeY, 1.0, I_PrintFormat, print_format, I_Redraw, 0, I_End);
-    };
-    GROUP *group = new_item(Group, I_Name, "type in point", I_FillMode, mfSouthEast, I_Border,
-                            bfBorder | bfTitle, I_Size, 7.0, 4.3, I_Item,
-                            field(0, "x coordinate", "x coordinate: %f"), I_Item,
-                            field(1, "y coordinate", "y coordinate: %f"), I_Item,
-                            field(2, "z coordinate", "z coordinate: %f"), I_End);
-    if (!group) return false;
-    Held held(group);
-    const bool accepted = g_dialogbox("picking", group, 6.5, 4.3, mbfOk | mbfCancel) == mbfOk;
-    if (accepted) std::copy_n(inputpoint, 3, point);
-    return accepted;
 }
 
 } // namespace
@@ -141,7 +120,6 @@ extern "C" void *simplexgrid_get_picked_point(int *element, double *coords, VEC3
 {
     Self<TRIANG1D> self(on_instance);
     if (!self) return self.refuse();
-    GRAPHICDEVICE *device = graphic_device();
     int spare_element = -1, spare_status;
     VEC4 spare_coords, spare_point;
     if (!element) element = &spare_element;
@@ -150,14 +128,13 @@ extern "C" void *simplexgrid_get_picked_point(int *element, double *coords, VEC3
     if (!status) status = &spare_status;
 
     Held held(static_cast<TRIANG1D *>(self));
-    double x, y;
-    do {
-        if (!device || !send(device, "get-pick-pos", &x, &y, status)) *status = G_PICK_RIGHT;
-    } while (*status != 'p' && (*status < G_PICK_LEFT || *status > G_PICK_MIDDLE));
-
-    if (*status == G_PICK_LEFT) send(self, "find-pick-intersec", point, x, y, element, coords);
+    const PointChoice choice = wait_for_point();
+    *status = choice.key;
+    if (*status == G_PICK_LEFT)
+        send(self, "find-pick-intersec", point, choice.x, choice.y, element, coords);
     if (*status != 'p') return self.done();
-    *status = ask_for_point(point) ? G_PICK_LEFT : G_PICK_MIDDLE;
+    *status = choice.answer == mbfOk ? G_PICK_LEFT : G_PICK_MIDDLE;
+    if (*status == G_PICK_LEFT) choice.typed.copy_to(point);
     if (*status == G_PICK_LEFT) send(self, "search", point, coords, element);
     return self.done();
 }

@@ -1,0 +1,222 @@
+// SurfMesh: collecting polygons into a surface with shared vertices, drawing it, and keeping it in
+// a scene of its own. Its records are carved from blocks that serve one frame after the other.
+#include "mesh/derived/surfmesh.hh"
+
+#include <cstdio>
+#include <cstdlib>
+#include <new>
+
+#include "devices/common/device_state.hh"
+#include "kernel/objects/class.hh"
+#include "kernel/objects/free_hook.hh"
+#include "zolpa/manager/manager.h"
+#include "zolpa/scene/scene.h"
+
+using namespace zl;
+using namespace zl::surfmesh;
+
+ZL_CLASS(SurfMesh, TreeObject, SURFMESH);
+
+struct SURFMESH_BLOCK {
+    SURFMESH_BLOCK *next = nullptr;
+    alignas(double) char data[100000];
+};
+
+SURFMESH *surfmesh::current;
+
+namespace
+{
+
+// ---- storage
+
+SURFMESH_BLOCK *block; // of the current surface, from which records are carved
+size_t used;           // of its bytes
+
+template <class Record> Record *carve()
+{
+    if (used + sizeof(Record) > sizeof block->data) {
+        if (!block->next) {
+            printf("allocate new surfmesh memory block\n");
+            block->next = new SURFMESH_BLOCK;
+        }
+        block = block->next;
+        used = 0;
+    }
+    return new (block->data + std::exchange(used, used + sizeof(Record))) Record();
+}
+
+// ---- shared vertices
+
+// Finds the vertices of the current surface by their distance along a random direction.
+class VertexTable
+{
+public:
+    void clear()
+    {
+        const auto random = [] { return rand() / 2147483647.0; };
+        for (int axis = 0; axis < 3; axis++) direction[axis] = random();
+        offset = random() * bucket_count;
+        direction *= 1730000 / (length(direction) + 1e-10);
+        buckets.assign(bucket_count, nullptr);
+    }
+
+    // The vertex at a point, which is made if there is none.
+    SURFMESH_VERTEX *at(const Vec3 &point)
+    {
+        double key = std::abs(dot(direction, point) + offset);
+        if (!(key < 1e18)) key = 0;
+        const long whole = long(key), bucket = whole % bucket_count;
+        SURFMESH_VERTEX *vertex = find(bucket, point);
+        // Rounding may have put the same point into the next bucket.
+        if (!vertex && key - whole > 0.999) vertex = find((bucket + 1) % bucket_count, point);
+        if (!vertex && key - whole < 0.001)
+            vertex = find((bucket + bucket_count - 1) % bucket_count, point);
+        if (vertex) return vertex;
+
+        vertex = carve<SURFMESH_VERTEX>();
+        point.copy_to(vertex->point);
+        vertex->next = std::exchange(current->vertices, vertex);
+        vertex->next_in_bucket = std::exchange(buckets[bucket], vertex);
+        return vertex;
+    }
+
+private:
+    SURFMESH_VERTEX *find(long bucket, const Vec3 &point) const
+    {
+        const auto is_near = [](double a, double b) { return (a - b) * (a - b) <= 1e-10; };
+        SURFMESH_VERTEX *vertex = buckets[bucket];
+        while (vertex && !std::equal(point.v, point.v + 3, vertex->point, is_near))
+            vertex = vertex->next_in_bucket;
+        return vertex;
+    }
+
+    static constexpr long bucket_count = 100000;
+    Vec3 direction;
+    double offset = 0;
+    std::vector<SURFMESH_VERTEX *> buckets;
+} table;
+
+void draw(GRAPHICDEVICE *device, std::vector<ShownCorner> &polygon)
+{
+    if (device->grid_patch == G_GRID) {
+        device->move(polygon[0].point);
+        for (size_t i = 1; i <= polygon.size(); i++)
+            device->draw(polygon[i % polygon.size()].point);
+        return;
+    }
+    device->begin_patch();
+    for (ShownCorner &corner : polygon) {
+        device->patch_normal(corner.normal);
+        device->patch_vertex(corner.point);
+    }
+    device->end_patch();
+}
+
+} // namespace
+
+SURFMESH_CORNER *surfmesh::new_corner(SURFMESH_VERTEX *vertex)
+{
+    auto *corner = carve<SURFMESH_CORNER>();
+    corner->vertex = vertex;
+    corner->next_at_vertex = std::exchange(vertex->corners, corner);
+    return corner;
+}
+
+int g_InitSurfaceMesh()
+{
+    if (!current) watch(current, send(SurfMesh, "new-instance", "isosurface"));
+    if (!current) return 0;
+    if (!current->blocks) current->blocks = new SURFMESH_BLOCK;
+    block = current->blocks;
+    used = 0;
+    current->vertices = nullptr;
+    current->patches = nullptr;
+    table.clear();
+    return 0;
+}
+
+SURFMESH_CORNER *g_SurfMeshInsertPatch(VEC3 *points, int n, const VEC3 normal)
+{
+    if (!current || n < 1) return nullptr;
+    auto *patch = carve<SURFMESH_PATCH>();
+    patch->next = std::exchange(current->patches, patch);
+    SURFMESH_CORNER *last = nullptr;
+    for (int i = 0; i < n; i++) {
+        SURFMESH_VERTEX *vertex = table.at(points[i]);
+        (Vec3(vertex->normal) + normal).copy_to(vertex->normal);
+        SURFMESH_CORNER *corner = new_corner(vertex);
+        corner->previous = last;
+        (last ? last->next : patch->corner) = corner;
+        last = corner;
+    }
+    last->next = patch->corner;
+    patch->corner->previous = last;
+    return patch->corner;
+}
+
+void *g_MollifyCurrSurfMesh()
+{
+    if (!current) return nullptr;
+    return send(current, "mollify-send");
+}
+
+void *g_DisplayCurrSurfMesh()
+{
+    if (!current) return nullptr;
+    return send(current, "display");
+}
+
+extern "C" void *surfmesh_free()
+{
+    Self<SURFMESH> self(on_instance);
+    if (!self) return self.refuse();
+    remove_clip_planes(self);
+    while (self->blocks) delete std::exchange(self->blocks, self->blocks->next);
+    return self.done(send(self, "^free"));
+}
+ZL_METHOD(SurfMesh, "free", surfmesh_free, 0);
+
+/// Draws what the clip planes leave of the patches: shaded with the normals of their vertices, or
+/// as outlines.
+extern "C" void *surfmesh_display()
+{
+    Self<SURFMESH> self(on_instance);
+    if (!self) return self.fail("surfmesh display failed");
+    GRAPHICDEVICE *device = graphic_device();
+    if (!device) return self.done(nullptr);
+    std::vector<ShownCorner> polygon, spare;
+    for (const SURFMESH_PATCH *patch = self->patches; patch; patch = patch->next) {
+        polygon.clear();
+        const SURFMESH_CORNER *corner = patch->corner;
+        do {
+            polygon.push_back({corner->vertex->point, corner->vertex->normal});
+            corner = corner->next;
+        } while (corner != patch->corner);
+        if (self->post_processing) clip(self, polygon, spare);
+        if (!polygon.empty()) draw(device, polygon);
+    }
+    return self.done();
+}
+ZL_METHOD(SurfMesh, "display", surfmesh_display, METHOD_UPDATES);
+
+/// Smooths the surface that was collected last and keeps it in a new scene "fixed" behind this one.
+/// Returns NULL when there is no such surface.
+extern "C" void *scene_fix_surfmesh_send()
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.refuse();
+    SURFMESH *surface = current;
+    if (!surface) return self.done(nullptr);
+    SCENE *fixed = send(Scene, "new-instance", "fixed");
+    if (!fixed) return self.done(nullptr);
+    send(surface, "mollify-send");
+    watch(current, nullptr);
+    fixed->object = reinterpret_cast<INSTANCE *>(surface);
+    send(fixed, "set-method", "display");
+    g_matrix44_assign(self->matrix, fixed->matrix);
+    fixed->matrix_flag = self->matrix_flag;
+    fixed->next_scene = std::exchange(self->next_scene, fixed);
+    if (MANAGER *manager = send(Manager, "get-stdmgr")) send(manager, "recalc-cross");
+    return self.done();
+}
+ZL_METHOD(Scene, "fix-surfmesh-send", scene_fix_surfmesh_send, changes);
