@@ -89,7 +89,7 @@ void look_up(const Element *element, double *values, const double *estimates)
 
 void drop_estimates(LENS *lens)
 {
-    lens->estimates = double_free(lens->estimates, lens->number_of_estimates);
+    if (lens->estimates) lens->estimates = double_free(lens->estimates, lens->number_of_estimates);
     lens->number_of_estimates = 0;
     watch(lens->estimated_mesh, nullptr);
 }
@@ -101,7 +101,7 @@ template <class Element> void estimate_vertices(const Element *element, double *
     for (int i = 0; i < vertex_count(element); i++) {
         double nearest = huge;
         for (int k = 0; k < vertex_count(parent); k++) {
-            const Vec3 apart = Vec3(element->vertex[i]) - parent->vertex[k];
+            const Vec3 apart = Vec3(element->vertex[i]) - Vec3(parent->vertex[k]);
             nearest = std::min(nearest, dot(apart, apart));
         }
         double &estimate = estimates[element->vindex[i]];
@@ -173,7 +173,7 @@ void hm3_lens_vertex_estimates(HELEMENT3D *element, double *values, double *esti
 
 double std_lens_vertex_threshold(double *point, LENS *lens)
 {
-    return size_at_distance(lens, length(Vec3(point) - lens->center));
+    return size_at_distance(lens, length(Vec3(point) - Vec3(lens->center)));
 }
 
 double hm3_lens_vertex_threshold(double *point, LENS *lens)

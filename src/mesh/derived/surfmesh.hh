@@ -1,6 +1,7 @@
 // What the files of the class SurfMesh share.
 #pragma once
 
+#include <utility>
 #include <vector>
 
 #include "math/linear/vec3.hh"

@@ -93,11 +93,8 @@ void surfmesh::remove_clip_planes(SURFMESH *surface)
 {
     while (SURFMESH_POSTPROC *plane = surface->post_processing) {
         surface->post_processing = plane->next;
-        if (LAYER *layer = plane->layer) {
-            watch(plane->layer, nullptr);
-            unbind_members(reinterpret_cast<GROUP *>(layer)); // it ends only after the event
-            send(layer, "remove");
-        }
+        if (plane->layer) unbind_members(reinterpret_cast<GROUP *>(plane->layer));
+        close_layer(plane->layer);
         delete plane;
     }
 }

@@ -236,7 +236,7 @@ void fm_t_fun_delete(FSEL_MODIFIER *modifier)
         send(formula->input, "delete");
     }
     send(formula->tfun, "delete");
-    double_free(formula->values, formula->number_of_values);
+    if (formula->values) double_free(formula->values, formula->number_of_values);
     g_strfree(formula->compiled);
     free_record(formula);
     modifier->extra_item = nullptr;

@@ -7,13 +7,6 @@
 namespace zl
 {
 
-// The first mesh of a class in an object of the display tree, or NULL.
-inline GENMESH *mesh_in(const INSTANCE *object, CLASS *isa)
-{
-    if (!object || !send(object, "find-method", "find-object")) return nullptr;
-    return send(object, "find-object", isa);
-}
-
 // Shows a panel under the name of its mesh. Without one it collapses, and names the class it lacks.
 void show_panel_for(GROUP *group, double height, const CLASS *isa, const GENMESH *mesh);
 

@@ -64,7 +64,7 @@ public:
     {
         Self<PROJECT> self(on_instance);
         if (!self) return self.refuse();
-        if (group) show(reinterpret_cast<Mesh *>(mesh_in(object, mesh_class<Mesh>())));
+        if (group) show(find_in<Mesh>(object, mesh_class<Mesh>()));
         return self.done();
     }
 

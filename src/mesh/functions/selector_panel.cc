@@ -307,7 +307,7 @@ extern "C" void *project_update_genmesh_interface(INSTANCE *object)
 {
     Self<PROJECT> self(on_instance);
     if (!self) return self.refuse();
-    if (panel.group) show_mesh(mesh_in(object, GenMesh));
+    if (panel.group) show_mesh(find_in<GENMESH>(object, GenMesh));
     return self.done();
 }
 
