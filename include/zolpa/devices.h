@@ -2,8 +2,10 @@
 #ifndef ZOLPA_DEVICES_H
 #define ZOLPA_DEVICES_H
 
+#include "zolpa/devices/depthsort.h"
 #include "zolpa/devices/graphicdev.h"
 #include "zolpa/devices/picking.h"
+#include "zolpa/devices/printing.h"
 #include "zolpa/devices/readdisplay.h"
 #include "zolpa/devices/solids.h"
 #include "zolpa/devices/suprop.h"

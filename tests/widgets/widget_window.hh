@@ -7,6 +7,7 @@
 
 #include "kernel/objects/free_hook.hh"
 #include "manager/items/members.hh"
+#include "scratch_directory.hh"
 #include "widgets/recorded_window.hh"
 #include "zolpa/widgets.h"
 
@@ -38,36 +39,6 @@ ZL_METHOD(Client, "chosen", client_chosen, 0);
 
 namespace zl::test
 {
-
-// The working directory until the end of the block.
-class ScratchDirectory
-{
-public:
-    ScratchDirectory()
-    {
-        char name[] = "/tmp/zl_test_XXXXXX";
-        std::filesystem::current_path(mkdtemp(name));
-        path = std::filesystem::current_path().string() + "/";
-    }
-    ~ScratchDirectory()
-    {
-        std::filesystem::current_path(previous);
-        std::filesystem::remove_all(path);
-    }
-
-    // Names that end with a slash become directories.
-    void make(std::initializer_list<std::string> names) const
-    {
-        for (const std::string &name : names)
-            if (name.ends_with('/'))
-                std::filesystem::create_directories(path + name);
-            else
-                std::ofstream(path + name);
-    }
-
-    const std::filesystem::path previous = std::filesystem::current_path();
-    std::string path;
-};
 
 struct Spot {
     double x, y;

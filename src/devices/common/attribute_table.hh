@@ -32,6 +32,9 @@ template <auto field, class Info> bool plain(Info &info, int mode, void *data)
     return mode == G_MODE_GET || mode == G_MODE_SET;
 }
 
+// Replaces a depth cue that makes no sense, with a message in the name of the device's operation.
+void keep_in_range(const char *name, DEPTHCUE_TYPE &cue);
+
 template <class Info> bool only_asked(Info &, int, void *)
 {
     return false;

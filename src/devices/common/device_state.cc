@@ -57,7 +57,9 @@ void DeviceState::set_on(GRAPHICDEVICE *dev)
     dev->transform(G_MODE_SET, G_MATRIX_MODEL, model);
     dev->transform(G_MODE_SET, G_MATRIX_VIEW, view);
     dev->transform(G_MODE_SET, G_MATRIX_PROJECTION, projection);
-    send(dev, "set-glbl-gr-ptch", global_grid_patch);
+    const bool has_textures = dev->attribute(G_MODE_ASK, G_TEXTURE_ABILITY, nullptr) == 1;
+    const bool asks_too_much = global_grid_patch == G_TEXTURE && !has_textures;
+    send(dev, "set-glbl-gr-ptch", asks_too_much ? G_PATCH : global_grid_patch);
     send(dev, "set-grid-patch", grid_patch);
     for (int i = 0; i < light_count; i++) dev->delete_lightsource(i + 1);
     for (int i = 0; i < light_count; i++) {

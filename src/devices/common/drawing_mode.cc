@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "devices/common/device_state.hh"
-#include "devices/depthsort/depth_record.hh"
+#include "devices/depthsort/record.hh"
 #include "kernel/objects/class.hh"
 
 using namespace zl;
@@ -56,7 +56,6 @@ void draw_directly(GRAPHICDEVICE *dev)
 // The recorders keep the drawing state by themselves, and learn it by what is set through them.
 void tell_recorders_the_state(GRAPHICDEVICE *dev)
 {
-    StandardDevice standard(dev);
     for (int type : {G_PATCH_SUPROP, G_LINE_COLOR, G_POINT_COLOR, G_POINT_SIZE, G_TEXT_COLOR,
                      G_LIGHT_MODEL, G_LINE_WIDTH}) {
         SUPROP_DEV value = {}; // the largest of them
@@ -70,6 +69,14 @@ void tell_recorders_the_state(GRAPHICDEVICE *dev)
 }
 
 } // namespace
+
+void zl::depth::install_recorders(GRAPHICDEVICE *dev)
+{
+    StandardDevice standard(dev);
+    draw_directly(dev);
+    draw_through_recorders(dev);
+    tell_recorders_the_state(dev);
+}
 
 extern "C" void *graphicdevice_set_grid_patch(int mode)
 {
@@ -86,15 +93,12 @@ extern "C" void *graphicdevice_set_glbl_gr_ptch(int mode)
     Self<GRAPHICDEVICE> self(on_instance);
     if (!self) return self.refuse();
     if (!is_mode(mode)) return self.fail("graphicdevice_set_global_grid_patch: unknown mode");
+    StandardDevice standard(self);
     if (mode == G_TEXTURE && self->attribute(G_MODE_ASK, G_TEXTURE_ABILITY, nullptr) != 1)
         mode = G_PATCH;
     self->global_grid_patch = mode;
     if (!self->attribute(G_MODE_ASK, G_ZBUFF_ABILITY, nullptr)) {
-        draw_directly(self);
-        if (mode == G_PATCH) {
-            draw_through_recorders(self);
-            tell_recorders_the_state(self);
-        }
+        mode == G_PATCH ? depth::install_recorders(self) : draw_directly(self);
     }
     send(self, "set-grid-patch", mode);
     return self.done(&self->global_grid_patch);

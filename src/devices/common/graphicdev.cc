@@ -3,9 +3,9 @@
 
 #include "devices/common/display_list.hh"
 #include "devices/common/slots.hh"
-#include "devices/depthsort/depth_record.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/objects/class_tree.hh"
+#include "zolpa/devices/depthsort.h"
 
 using namespace zl;
 

@@ -61,3 +61,29 @@ bool zl::transform_matrix(int mode, MATRIX44 m, double *data)
     }
     return true;
 }
+
+zl::DeviceMatrices::DeviceMatrices()
+{
+    for (MATRIX44 *matrix : {&model, &view, &projection, &model_view, &combined, &inverse})
+        g_matrix44_set_identity(*matrix);
+}
+
+int zl::DeviceMatrices::transform(const char *name, FILE *complaints, int mode, int matrix,
+                                  void *data)
+{
+    MATRIX44 *matrices[] = {nullptr, &projection, &view, &model, &combined, &inverse};
+    if (matrix < G_MATRIX_PROJECTION || matrix > G_MATRIX_INVERSE_MODEL_VIEW) {
+        if (complaints)
+            fprintf(complaints, "%s : mode %d for unknown type %d\n", name, mode, matrix);
+    } else if (matrix == G_MATRIX_VIEW && is_step(mode)) {
+        printf("%s : Invalid mode %d for type %d\n", name, mode, matrix);
+    } else if ((matrix > G_MATRIX_MODEL && mode != G_MODE_GET) ||
+               !transform_matrix(mode, *matrices[matrix], static_cast<double *>(data))) {
+        if (complaints)
+            fprintf(complaints, "%s : Unknown mode %d for type %d\n", name, mode, matrix);
+    }
+    if (mode == G_MODE_GET) return 0;
+    g_matrix44_mult(model_view, view, model);
+    g_matrix44_mult(combined, projection, model_view);
+    return g_matrix44_inv(model_view, inverse);
+}

@@ -6,6 +6,8 @@
 
 #include <X11/Xlib.h>
 
+#include "devices/common/lighting.hh"
+#include "devices/common/transform_matrix.hh"
 #include "devices/common/x_display.hh"
 #include "math/linear/vec3.hh"
 #include "zolpa/devices/graphicdev.h"
@@ -15,6 +17,7 @@
 struct PicturePoint {
     double x, y, z, w;
 };
+PicturePoint between(const PicturePoint &a, const PicturePoint &b, double t);
 
 // A patch between its begin and its end. It is drawn as a fan of triangles around its first corner,
 // each as soon as its last corner is there.
@@ -23,18 +26,10 @@ struct X11_PATCH {
     int count;   // of corners so far
     PicturePoint first, previous;
     zl::Vec3 sum; // of the triangle's colours, a third of each corner
-    bool has_color, has_normal;
-    zl::Vec3 color;   // given by the client
-    zl::Vec3 normal;  // as the viewer sees it
-    zl::Vec3 lit;     // what the lights make of the surface
-    bool near_lights; // some lights shine differently on each corner
+    zl::PatchShade shade;
 };
 
-struct X11_INFO {
-    MATRIX44 model, view, projection;
-    MATRIX44 model_view, combined;
-    MATRIX44 inverse; // of view * model, in the upper left 3x3 block
-
+struct X11_INFO : zl::DeviceMatrices, zl::Lighting {
     VisListEntry *entry; // the display
     Display *display;
     Window window;
@@ -47,14 +42,14 @@ struct X11_INFO {
 
     VEC3 background_color, line_color, text_color, point_color;
     DEPTHCUE_TYPE depthcue;
-    SUPROP_DEV suprop;
-    int light_model;
     int line_width;
     int point_size;
     int logic_op;
-    LIGHTSOURCE_DEV lights[MAX_NUMBER_OF_LIGHTS];
 
     X11_PATCH patch;
+    // The corners of a piece that the depth sort has cut fall on pixels beside the edges of its
+    // neighbours. It is drawn with its rim, to close that gap.
+    bool draws_piece;
 
     // The place before the window filled the screen; width 0 when it does not.
     zl::WindowPlace before_full_screen;
@@ -125,12 +120,6 @@ unsigned long pixel_of(const Vec3 &color);
 void set_fill_grey(const X11_INFO &info, const Vec3 &color);
 void forget_colors();
 
-// ---- x11_lights.cc
-// What the lights make of a surface: those that shine on all of it alike, and those near to it.
-Vec3 light_from_afar(X11_INFO &info, const Vec3 &normal);
-Vec3 light_from_near(const X11_INFO &info, const Vec3 &normal, const VEC3 p);
-Vec3 light_without_normal(const X11_INFO &info);
-
 // ---- x11_draw.cc
 // Pixels have numbers of 16 bits. So what lies behind the viewer, or far outside the picture, is
 // cut off first, along five planes.
@@ -138,7 +127,6 @@ constexpr int cutting_planes = 5;
 PicturePoint place_in_picture(const X11_INFO &info, const VEC3 p);
 bool is_near_picture(const PicturePoint &p);
 double distance_to_plane(const PicturePoint &p, int plane); // below 0 what is cut off
-PicturePoint between(const PicturePoint &a, const PicturePoint &b, double t);
 XPoint pixel_at(const X11_INFO &info, const PicturePoint &p);
 
 } // namespace zl::x11

@@ -68,12 +68,7 @@ bool line_width(X11_INFO &info, int mode, void *data)
 bool depthcue(X11_INFO &info, int mode, void *data)
 {
     if (!plain<&X11_INFO::depthcue>(info, mode, data)) return false;
-    DEPTHCUE_TYPE &cue = info.depthcue;
-    if (!(cue.near_bound >= -1 && cue.far_bound <= 1 && cue.far_bound > cue.near_bound &&
-          cue.minimum >= 0 && cue.minimum <= 1)) {
-        fprintf(stderr, "g_x11_attribute: depthcue values out of range, using default\n");
-        cue = {cue.type, -1.0, 1.0, 0.1};
-    }
+    keep_in_range("g_x11_attribute", info.depthcue);
     return true;
 }
 
@@ -152,7 +147,7 @@ constexpr Attribute<X11_INFO> attributes[] = {
     {"G_LIGHT_MODEL", light_model, -1},
     {"G_LIGHT_NUMBER", only_asked, MAX_NUMBER_OF_LIGHTS},
     {"", nullptr, -1},
-    {"G_EDGE_FLAG", nullptr, -1},
+    {"G_EDGE_FLAG", fixed<1, true>, -1},
     {"G_ORIGIN", origin, -1},
     {"G_TEXTURE_ABILITY", only_asked, 0},
     {"G_STEREO_ABILITY", only_asked, 0},

@@ -6,7 +6,6 @@
 #include "devices/common/x_display.hh"
 #include "devices/x11/x11.hh"
 #include "kernel/objects/class.hh"
-#include "zolpa/math/matrices.h"
 
 using namespace zl;
 using namespace zl::x11;
@@ -51,9 +50,6 @@ void fill_operations(GRAPHICDEVICE *dev)
 
 void set_defaults(X11_INFO &info)
 {
-    for (auto *matrix : {&info.model, &info.view, &info.projection, &info.model_view,
-                         &info.combined, &info.inverse})
-        g_matrix44_set_identity(*matrix);
     auto paint = [](VEC3 color, const Vec3 &value) { value.copy_to(color); };
     paint(info.line_color, {1, 1, 1});
     paint(info.text_color, {1, 1, 0.2});
@@ -61,7 +57,7 @@ void set_defaults(X11_INFO &info)
     for (auto *color : {&info.suprop.ambient, &info.suprop.diffuse, &info.suprop.specular})
         paint(*color, {1, 1, 1});
     info.depthcue = {0, -1.0, 1.0, 0.1};
-    info.light_model = 1;
+    info.whole_shininess = true;
     info.point_size = 4;
     info.logic_op = G_LOGIC_COPY;
 }

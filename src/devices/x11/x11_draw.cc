@@ -52,7 +52,7 @@ double zl::x11::distance_to_plane(const PicturePoint &p, int plane)
     }
 }
 
-PicturePoint zl::x11::between(const PicturePoint &a, const PicturePoint &b, double t)
+PicturePoint between(const PicturePoint &a, const PicturePoint &b, double t)
 {
     return {a.x + t * (b.x - a.x), a.y + t * (b.y - a.y), a.z + t * (b.z - a.z),
             a.w + t * (b.w - a.w)};

@@ -3,6 +3,7 @@
 // leave it to the depth sort.
 #include <algorithm>
 
+#include "devices/common/polygon.hh"
 #include "devices/x11/x11.hh"
 
 using namespace zl::x11;
@@ -13,28 +14,14 @@ namespace
 
 constexpr int most_corners = 3 + cutting_planes; // of a triangle that was cut
 
-// Takes off the part of a polygon behind one plane. Answers the number of corners left.
-int cut(const PicturePoint *in, int count, int plane, PicturePoint *out)
-{
-    int left = 0;
-    for (int i = 0; i < count; i++) {
-        const PicturePoint &a = in[i], &b = in[(i + 1) % count];
-        double at_a = distance_to_plane(a, plane), at_b = distance_to_plane(b, plane);
-        if (at_a >= 0) out[left++] = a;
-        // Neighbouring patches reckon from the same end of their common edge: no gap opens.
-        if (at_a >= 0 && at_b < 0) out[left++] = between(a, b, at_a / (at_a - at_b));
-        if (at_a < 0 && at_b >= 0) out[left++] = between(b, a, at_b / (at_b - at_a));
-    }
-    return left;
-}
-
 int cut_triangle(PicturePoint corners[most_corners])
 {
     if (std::all_of(corners, corners + 3, is_near_picture)) return 3;
     PicturePoint other[most_corners];
     int count = 3;
     for (int plane = 0; plane < cutting_planes; plane++) {
-        count = cut(corners, count, plane, other);
+        auto distance = [plane](const PicturePoint &p) { return distance_to_plane(p, plane); };
+        count = zl::cut_polygon(corners, count, distance, other);
         std::copy_n(other, count, corners);
     }
     return count;
@@ -54,7 +41,7 @@ void fill_triangle(const X11_INFO &info, const PicturePoint &last)
     else
         g_x11_RGBfillcolor(patch.sum);
     XFillPolygon(info.display, info.drawable, info.fill_gc, pixels, count, Convex, CoordModeOrigin);
-    if (!is_grey) return;
+    if (!is_grey && !info.draws_piece) return;
     pixels[count] = pixels[0];
     XDrawLines(info.display, info.drawable, info.fill_gc, pixels, count + 1, CoordModeOrigin);
 }
@@ -64,27 +51,6 @@ void begin(int corners)
     if (!current_info_x11) return;
     current_info_x11->patch = {};
     current_info_x11->patch.corners = corners;
-}
-
-// The corner's light, without what shines from nearby.
-void light_first_corner(X11_INFO &info)
-{
-    X11_PATCH &patch = info.patch;
-    if (!info.light_model)
-        patch.lit = {1, 1, 1};
-    else if (!patch.has_normal)
-        patch.lit = light_without_normal(info);
-}
-
-Vec3 corner_color(const X11_INFO &info, const VEC3 p)
-{
-    const X11_PATCH &patch = info.patch;
-    Vec3 color = patch.lit;
-    if (info.light_model && patch.has_normal && patch.near_lights)
-        color += light_from_near(info, patch.normal, p);
-    for (int i = 0; i < 3; i++)
-        color[i] = std::min(patch.has_color ? color[i] * patch.color[i] : color[i], 1.0);
-    return color;
 }
 
 } // namespace
@@ -109,9 +75,7 @@ int g_x11_begin_patch4(void)
 
 int g_x11_patch_color(const double *rgb)
 {
-    if (!current_info_x11) return 0;
-    current_info_x11->patch.color = rgb;
-    current_info_x11->patch.has_color = true;
+    if (current_info_x11) current_info_x11->patch.shade.set_color(rgb);
     return 0;
 }
 
@@ -119,13 +83,7 @@ int g_x11_patch_normal(const VEC3 n)
 {
     if (!current_info_x11) return 0;
     X11_INFO &info = *current_info_x11;
-    X11_PATCH &patch = info.patch;
-    Vec3 turned;
-    for (int j = 0; j < 3; j++)
-        for (int i = 0; i < 3; i++) turned[j] += n[i] * info.inverse[i][j];
-    patch.normal = length(turned) > 1e-5 ? unit(turned) : turned;
-    patch.has_normal = true;
-    if (info.light_model) patch.lit = light_from_afar(info, patch.normal);
+    info.patch.shade.set_normal(info, info.inverse, n);
     return 0;
 }
 
@@ -136,12 +94,11 @@ int g_x11_patch_vertex(const VEC3 p)
     X11_PATCH &patch = info.patch;
     PicturePoint corner = place_in_picture(info, p);
     if (patch.count == 0) {
-        light_first_corner(info);
         patch.first = corner;
     } else if (patch.count > 2) {
         patch.sum *= 2.0 / 3; // the new corner takes the place of one of three
     }
-    patch.sum += corner_color(info, p) / 3;
+    patch.sum += patch.shade.at(info, info.model_view, p) / 3;
     if (++patch.count >= 3) fill_triangle(info, corner);
     patch.previous = corner;
     if (patch.count == patch.corners) {

@@ -6,7 +6,7 @@
 
 #include "devices/common/slots.hh"
 #include "devices/common/x_display.hh"
-#include "devices/depthsort/depth_record.hh"
+#include "devices/depthsort/record.hh"
 #include "devices/x11/x11.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/system/text.hh"
@@ -146,7 +146,7 @@ void zl::x11::set_window_size(X11_INFO &info, int width, int height)
 
 int g_x11_update(void)
 {
-    if (current_info_x11) g_patch_depthsort(DEPTH_SORT_SHADED, 0);
+    if (current_info_x11) zl::depth::show_record(current_info_x11->draws_piece);
     return 0;
 }
 

@@ -75,8 +75,7 @@ protected:
         dev = send(GraphicDevice, "get-stddev");
         ASSERT_NE(dev, nullptr);
         ASSERT_STREQ(dev->isa->name, "GraphicX11");
-        EXPECT_EQ(dev->global_grid_patch, G_GRID);
-        send(dev, "set-glbl-gr-ptch", G_PATCH);
+        EXPECT_EQ(dev->global_grid_patch, G_GRID); // all is drawn at once, without sorting
         for (int command : {READDISPLAY_QUERY, READDISPLAY_START}) {
             request.command = command;
             request.tile_width = request.tile_height = side;
