@@ -1,0 +1,90 @@
+// The frame of the display methods.
+#include "meshdisp/frame/frame.hh"
+
+#include "manager/standard.hh"
+#include "zolpa/devices.h"
+
+namespace zl::display
+{
+
+Frame::Frame(void *(*display)(), const Complaint &no_receiver)
+    : self(on_instance), object(self), key(reinterpret_cast<const void *>(display))
+{
+    if (!object) {
+        fail(no_receiver);
+        return;
+    }
+    dev = graphic_device();
+    is_sound = dev;
+}
+
+Frame::~Frame()
+{
+    for (auto undo = undos.rbegin(); undo != undos.rend(); ++undo) (*undo)();
+}
+
+void *Frame::fail()
+{
+    is_sound = false;
+    return done();
+}
+
+void *Frame::fail(const Complaint &complaint)
+{
+    const auto &[text, expression, where] = complaint;
+    if (expression)
+        g_errorbox(text, where.file, where.line, expression);
+    else
+        error(text, where);
+    return fail();
+}
+
+COLORBAR *Frame::use_colorbar(const char *title)
+{
+    colorbar = send(Colorbar, "get-stdcolorbar", key, title);
+    if (colorbar) send(colorbar, "display");
+    return colorbar;
+}
+
+bool Frame::shows_panels()
+{
+    return standard_manager && standard_manager->drawing;
+}
+
+void Frame::show(ControlPanel &shown)
+{
+    panel = &shown;
+    GROUP *group = shows_panels() ? shown.prepare(*this) : nullptr;
+    // With other displays between two objects of this one, the manager asks twice.
+    if (!group || !send(standard_manager, "new-handle", key, 1) || group->group) return;
+    send(group, "update"); // other panels may share its variables
+    send(standard_manager, "add-inter", group);
+}
+
+void Frame::show_shared(void *item) const
+{
+    if (item && shows_panels()) send(standard_manager, "display-item", item, item, nullptr);
+}
+
+void Frame::keep_matrix(int matrix)
+{
+    struct {
+        MATRIX44 matrix;
+    } kept;
+    g_matrix44_set_identity(kept.matrix);
+    dev->transform(G_MODE_GET, matrix, kept.matrix);
+    at_end([=, this]() mutable { dev->transform(G_MODE_SET, matrix, kept.matrix); });
+}
+
+bool Frame::bind_colorbar_texture(bool lit)
+{
+    const int texture = colorbar ? g_colorbar_get_texture(colorbar, dev) : 0;
+    if (!texture) return false;
+    g_texture_set_attribute(dev, G_TEXTURE_MODE, texture,
+                            lit ? G_TEXTURE_MODULATE_MODE : G_TEXTURE_DECAL_MODE);
+    if (!dev->begin_texture(texture)) g_colorbar_update_texture(colorbar, dev);
+    at_end([this] { dev->end_texture(); });
+    return true;
+}
+
+} // namespace zl::display

@@ -1,0 +1,112 @@
+// What every display method does before and after it draws. A Frame is the method's receiver, with
+// the device, the colour bar and the panel; what it has changed on the device comes back on every
+// path.
+//
+//     extern "C" void *fe2d_height_disp()
+//     {
+//         static ControlPanel panel("fe2d-height", {bar_button(), ruler("factor", factor)});
+//         FrameOf<FE2D> frame(fe2d_height_disp, "height-disp : can't manage classes");
+//         if (!frame) return frame.done();
+//         frame.use_colorbar("height-disp");
+//         frame.show(panel);
+//         frame.unlit();
+//         ...
+//         return frame.done();
+//     }
+//
+// Displays of call-back meshes use a MeshFrame (mesh_frame.hh), which adds functions and the lens.
+#pragma once
+
+#include "devices/common/device_state.hh"
+#include "kernel/objects/class.hh"
+#include "math/linear/vec3.hh"
+#include "meshdisp/frame/controls.hh"
+#include "zolpa/colorbar/colorbar.h"
+
+namespace zl::display
+{
+
+// How a display says that it cannot draw: on the terminal, or in a box that names an expression.
+struct Complaint {
+    Complaint(const char *text, const char *expression = nullptr, Place where = Place::here())
+        : text(text), expression(expression), where(where)
+    {
+    }
+    const char *text, *expression;
+    Place where;
+};
+
+class Frame
+{
+public:
+    // The display function is the key of its panel and of its colour bar.
+    Frame(void *(*display)(), const Complaint &no_receiver);
+    ~Frame();
+    Frame(const Frame &) = delete;
+    Frame &operator=(const Frame &) = delete;
+
+    // Whether there is a receiver and a device, and nothing has failed since.
+    explicit operator bool() const { return is_sound; }
+
+    // The ways to leave the method: with the receiver unless something has failed; with NULL.
+    void *done() { return self.done_if(is_sound); }
+    void *fail();
+    void *fail(const Complaint &complaint);
+
+    // Takes the display's standard colour bar, and has it drawn with the picture.
+    COLORBAR *use_colorbar(const char *title);
+
+    // Shows the panel while the manager draws this display.
+    void show(ControlPanel &panel);
+    // The same for an item that several displays share, such as the rulers of a plane.
+    void show_shared(void *item) const;
+    // Whether a manager is drawing, so that items are worth making.
+    static bool shows_panels();
+
+    // ---- the device, until the end of the frame
+
+    bool is_wire() const { return dev->grid_patch == G_GRID; }
+
+    // The attribute gets its present value back; and until then another one.
+    template <class Value> void keep(int type)
+    {
+        Value value = {};
+        get(dev, type, value);
+        at_end([=, this] { set(dev, type, value); });
+    }
+    template <class Value> void change(int type, const Value &value)
+    {
+        keep<Value>(type);
+        set(dev, type, value);
+    }
+    void unlit() { change(G_LIGHT_MODEL, 0); }
+    void keep_line_color() { keep<Vec3>(G_LINE_COLOR); }
+    void keep_matrix(int matrix);
+    // Binds the texture of the colour bar. False when the device has none.
+    bool bind_colorbar_texture(bool lit);
+    // Anything else. The last one comes first.
+    void at_end(std::function<void()> undo) { undos.push_back(std::move(undo)); }
+
+private:
+    Self<INSTANCE> self;
+
+public:
+    INSTANCE *const object;
+    GRAPHICDEVICE *dev = nullptr;
+    COLORBAR *colorbar = nullptr;
+    ControlPanel *panel = nullptr; // once it is shown
+
+private:
+    const void *const key;
+    bool is_sound = false;
+    std::vector<std::function<void()>> undos;
+};
+
+template <class Record> class FrameOf : public Frame
+{
+public:
+    using Frame::Frame;
+    Record *const mesh = reinterpret_cast<Record *>(object);
+};
+
+} // namespace zl::display

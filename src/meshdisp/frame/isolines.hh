@@ -1,0 +1,111 @@
+// The isolines of values at the corners of a polygon, which is cut into a fan of triangles round
+// its lowest corner. Nothing here knows a mesh or a device.
+//
+//     for_each_isoline(corners, values, EvenLevels(0.1), [&](const Segment &segment) { ... });
+#pragma once
+
+#include <cmath>
+
+#include "meshdisp/frame/polygons.hh"
+
+namespace zl::display
+{
+
+struct Segment {
+    long index; // of the level
+    double level;
+    Vec3 from, to;
+    const double *triangle[3]; // in the order of the polygon
+    bool is_flat;              // the whole triangle has this value: there is no line
+};
+
+// The levels offset + i * distance. A triangle gets those above its lowest value, up to and with
+// its highest, and none when they are more than `limit`.
+class EvenLevels
+{
+public:
+    explicit EvenLevels(double distance, double offset = 0, int limit = 200)
+        : distance(std::abs(distance)), per_distance(1 / std::abs(distance)), offset(offset),
+          limit(limit)
+    {
+    }
+
+    // Cheap, and true for most small polygons. Rounding only ever makes it false.
+    bool none_between(double low, double high) const
+    {
+        const double from = (low - offset) * per_distance, to = (high - offset) * per_distance;
+        if (!(std::abs(from) < 1e9)) return false;
+        const double below = double(long(from + 1e9) - long(1e9));
+        return from - below > 1e-6 && to - below < 1 - 1e-6;
+    }
+
+    template <class Action> void for_each(double low, double high, Action &&action) const
+    {
+        const double first = std::floor((low - offset) / distance) + 1;
+        const double last = std::floor((high - offset) / distance);
+        if (!(last - first < limit && std::abs(first) < 1e15 && low < high)) return;
+        for (long i = long(first); i <= last; i++)
+            action(i, std::clamp(offset + double(i) * distance, low, high));
+    }
+
+private:
+    double distance, per_distance, offset;
+    int limit;
+};
+
+// Any levels, in any order, such as the selected values of a colour bar.
+struct ListedLevels {
+    std::span<const double> levels;
+
+    bool none_between(double low, double high) const
+    {
+        return std::ranges::none_of(levels,
+                                    [=](double level) { return low <= level && level <= high; });
+    }
+
+    template <class Action> void for_each(double low, double high, Action &&action) const
+    {
+        for (size_t i = 0; i < levels.size(); i++)
+            if (low <= levels[i] && levels[i] <= high) action(long(i), levels[i]);
+    }
+};
+
+template <class Levels, class Action>
+[[gnu::noinline]] void cut_fan(Corners corners, const double *values, const Levels &levels,
+                               Action &action)
+{
+    const size_t n = corners.size(), m = std::min_element(values, values + n) - values;
+    for (size_t i = 1; i + 1 < n; i++) {
+        const size_t a = (m + i) % n, b = (m + i + 1) % n;
+        const size_t hi = values[a] >= values[b] ? a : b, lo = a + b - hi;
+        levels.for_each(values[m], values[hi], [&](long index, double level) {
+            auto on_edge = [&](size_t p, size_t q) {
+                if (!(values[p] < values[q])) return Vec3(corners[p]);
+                const double t = (level - values[p]) / (values[q] - values[p]);
+                return Vec3(corners[p]) + (Vec3(corners[q]) - corners[p]) * t;
+            };
+            action(Segment{index,
+                           level,
+                           on_edge(m, hi),
+                           level < values[lo] ? on_edge(m, lo) : on_edge(lo, hi),
+                           {corners[m], corners[a], corners[b]},
+                           values[m] == values[hi]});
+        });
+    }
+}
+
+// A polygon with a value that is no number has no isolines.
+template <class Levels, class Action>
+void for_each_isoline(Corners corners, const double *values, const Levels &levels, Action &&action)
+{
+    double low = values[0], high = low, sum = low;
+    for (size_t i = 1; i < corners.size(); i++) {
+        low = std::min(low, values[i]);
+        high = std::max(high, values[i]);
+        sum += values[i];
+    }
+    if (!levels.none_between(low, high) && std::isfinite(sum))
+        cut_fan(corners, values, levels, action);
+}
+
+} // namespace zl::display

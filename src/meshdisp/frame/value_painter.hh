@@ -1,0 +1,83 @@
+// Shows the values at the corners of polygons through the frame's colour bar: as colours, as its
+// texture, or as isolines. It prepares the device for that, until the end of the frame.
+#pragma once
+
+#include "colorbar/color_map.hh"
+#include "meshdisp/frame/frame.hh"
+#include "meshdisp/frame/isolines.hh"
+
+namespace zl::display
+{
+
+class ValuePainter
+{
+public:
+    // Only a texture can be lit. A device without textures gets colours.
+    explicit ValuePainter(Frame &frame, bool lit_texture = false)
+        : dev(frame.dev), bar(frame.colorbar), colors(bar),
+          is_textured(in_texture_mode(frame) && frame.bind_colorbar_texture(lit_texture)),
+          is_lit(is_textured && lit_texture)
+    {
+        if (!is_lit) frame.unlit();
+        frame.keep_line_color();
+    }
+
+    void fill(Corners corners, const double *values) const
+    {
+        if (is_textured) return fill_with_texture(corners, values);
+        dev->begin_patch();
+        for (const VEC3 &corner : corners) {
+            dev->patch_color(colors(*values++));
+            dev->patch_vertex(corner);
+        }
+        dev->end_patch();
+    }
+
+    void line(const VEC3 from, const VEC3 to, Vec3 color) const
+    {
+        dev->attribute(G_MODE_SET, G_LINE_COLOR, color.v);
+        dev->move(from);
+        dev->draw(to);
+    }
+
+    // Each line has the colour of its level.
+    void isolines(Corners corners, const double *values, const EvenLevels &levels) const
+    {
+        for_each_isoline(corners, values, levels, [&](const Segment &segment) {
+            line(segment.from, segment.to, colors(segment.level));
+        });
+    }
+
+    ListedLevels selected_levels() const
+    {
+        return {{bar ? bar->values : nullptr, bar ? size_t(bar->value_count) : 0}};
+    }
+    // A selected value's own colour, or the one that the bar has for it.
+    Vec3 selected_color(long index, bool by_value = false) const
+    {
+        Vec3 color;
+        g_get_color_for_index(bar, int(index), by_value, color);
+        return color;
+    }
+
+    GRAPHICDEVICE *const dev;
+    COLORBAR *const bar;
+    const ColorMap colors;
+    const bool is_textured, is_lit;
+
+private:
+    void fill_with_texture(Corners corners, const double *values) const
+    {
+        dev->begin_patch();
+        dev->patch_normal(is_lit ? normal_of(corners) : Vec3(0, 0, 1));
+        for (const VEC3 &corner : corners) {
+            Vec3 coordinate;
+            g_colorbar_get_texture_coord(bar, dev, *values++, coordinate);
+            dev->texture_coord(coordinate);
+            dev->patch_vertex(corner);
+        }
+        dev->end_patch();
+    }
+};
+
+} // namespace zl::display
