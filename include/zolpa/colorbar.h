@@ -3,6 +3,7 @@
 #define ZOLPA_COLORBAR_H
 
 #include "zolpa/colorbar/colorbar.h"
+#include "zolpa/colorbar/mappings.h"
 #include "zolpa/colorbar/module.h"
 
 #endif

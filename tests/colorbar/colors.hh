@@ -6,6 +6,7 @@
 #include "kernel/objects/class.hh"
 #include "math/linear/vec3.hh"
 #include "zolpa/colorbar.h"
+#include "zolpa/widgets.h"
 
 namespace zl::test
 {
@@ -32,6 +33,17 @@ struct Bar {
         return rgb;
     }
 };
+
+constexpr int sample_count = 11;
+
+// As if the user had chosen it in the list.
+inline void choose_sample(COLORBAR *bar, int key)
+{
+    XLIST list = {};
+    list.result = list.choice;
+    list.result_key = key;
+    send(bar, "eval-samples-xlist", &list);
+}
 
 inline testing::AssertionResult same(const Vec3 &a, const Vec3 &b, double tolerance = 1e-9)
 {

@@ -162,7 +162,8 @@ typedef struct CBM_DESCR CBM_DESCR;
     struct GROUP *module_group;                                                                    \
     struct CYCLE_BUTTON *module_choice;                                                            \
     double hsv_range; /* the settings of a CbmHsvOld */                                            \
-    double hsv_offset;
+    double hsv_offset;                                                                             \
+    struct CYCLE_BUTTON *choices[3]; /* in the editor: orientation, box_mode and oor_mode */
 
 typedef struct COLORBAR {
     COLORBAR_FIELDS

@@ -27,8 +27,16 @@ inline void module_rgba(COLORBARMODULE *mapping, const CBM_DESCR &descr, double 
     if (descr.get_opacity) descr.get_opacity(mapping, at, rgba + 3);
 }
 
+// Copies the numbers, colours and formats that describe a bar, but for line_start.
+void copy_settings(const COLORBAR *from, COLORBAR *to);
+
+constexpr CB_VALUE new_value = {-1, {0.4, 0.4, 0.4}, 1, CB_VALUE_ARROW, 0.02, 0.02};
+
 // Replaces the distinguished values by new ones with the usual properties.
 void set_values(COLORBAR *bar, int count, const double *values);
+
+// The ruler of the distinguished values keeps their names, so a file may need it before the user.
+void make_values_editor(COLORBAR *bar);
 
 // Gives the editor of the distinguished values, when there is one, a variable for each of them and
 // no others.

@@ -6,8 +6,10 @@
 #include "colorbar/core/items.hh"
 #include "colorbar/core/registry.hh"
 #include "kernel/containers/list.hh"
+#include "kernel/memory/optional_text.hh"
 #include "kernel/objects/info.hh"
 #include "math/linear/vec3.hh"
+#include "zolpa/colorbar/mappings.h"
 #include "zolpa/widgets/new_item.h"
 
 using namespace zl;
@@ -17,7 +19,8 @@ ZL_CLASS(Colorbar, Root, COLORBAR);
 namespace
 {
 
-CLASS **standardmodules[] = {nullptr};
+CLASS **standardmodules[] = {&Cbm1c,   &Cbm2ci,   &CbmXci,    &CbmXcin, &CbmHsv,
+                             &CbmPart, &CbmPartn, &CbmHsvOld, nullptr};
 
 void set_defaults(COLORBAR *bar)
 {
@@ -120,11 +123,24 @@ COLORBAR *bar_to_set(const void *key, const char *title, Origin origin)
     if (!has_default()) return nullptr;
     COLORBAR *bar = key ? find_standard(key) : default_colorbar;
     if (!bar) bar = new_standard(key, origin);
-    if (bar) bar->title = g_strchange(bar->title, title);
+    if (bar) store_optional(bar->title, title);
     return bar;
 }
 
 } // namespace
+
+void zl::copy_settings(const COLORBAR *from, COLORBAR *to)
+{
+    using C = COLORBAR;
+    copy_fields<&C::flags, &C::position, &C::height, &C::width, &C::display, &C::min, &C::max,
+                &C::line_distance, &C::min_color, &C::max_color, &C::min_opacity, &C::max_opacity,
+                &C::arrow_color, &C::text_color, &C::box_color, &C::line_color, &C::line_opacity,
+                &C::display_opacity, &C::value_format, &C::resolution, &C::orientation,
+                &C::box_mode, &C::superarea, &C::subarea, &C::scale_label_pos, &C::scale_line_width,
+                &C::scale_start, &C::scale_step, &C::scale_label_distance, &C::scale_format,
+                &C::scale_modes, &C::scale_text_color, &C::texture_resolution, &C::oor_mode,
+                &C::hsv_offset, &C::hsv_range>(from, to);
+}
 
 /// Makes a bar that blends blue at 0 into red at 1.
 extern "C" void *colorbar_new_instance(const char *name)
@@ -175,16 +191,8 @@ extern "C" void *colorbar_softcopy(COLORBAR *target)
     if (!g_has_superclass(copy, Colorbar))
         return self.fail("colorbar_softcopy: superclass method failed");
     if (copy == self) return self.done();
-    using C = COLORBAR;
-    copy_fields<&C::flags, &C::position, &C::height, &C::width, &C::display, &C::min, &C::max,
-                &C::line_distance, &C::min_color, &C::max_color, &C::min_opacity, &C::max_opacity,
-                &C::arrow_color, &C::text_color, &C::box_color, &C::line_color, &C::line_opacity,
-                &C::display_opacity, &C::value_format, &C::resolution, &C::orientation,
-                &C::box_mode, &C::superarea, &C::subarea, &C::scale_label_pos, &C::scale_line_width,
-                &C::scale_start, &C::scale_step, &C::scale_label_distance, &C::scale_format,
-                &C::scale_modes, &C::scale_text_color, &C::texture_resolution, &C::oor_mode,
-                &C::hsv_offset, &C::hsv_range>(self, copy);
-    copy->title = g_strchange(copy->title, self->title);
+    copy_settings(self, copy);
+    store_optional(copy->title, self->title);
     set_values(copy, self->value_count, self->values);
     if (self->attached_instance) self->attached_instance->refcount++;
     if (copy->attached_instance) send(copy->attached_instance, "delete");
@@ -219,8 +227,7 @@ extern "C" void *colorbar_get_stdcolorbar(const void *key, const char *title)
     if (!self) return self.refuse();
     if (!has_default()) return self.done(nullptr);
     COLORBAR *bar = find_standard(key);
-    if (!bar && (bar = new_standard(key, copy_of_default)))
-        bar->title = g_strchange(bar->title, title);
+    if (!bar && (bar = new_standard(key, copy_of_default))) store_optional(bar->title, title);
     return self.done(bar);
 }
 ZL_METHOD(Colorbar, "get-stdcolorbar", colorbar_get_stdcolorbar, 0);

@@ -2,6 +2,8 @@
 // its members together with itself.
 #pragma once
 
+#include <utility>
+
 #include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
 #include "manager/standard.hh"
@@ -47,6 +49,18 @@ inline void update(void *item)
 inline void set_usable(void *item, bool usable)
 {
     if (item) send(item, "set", usable ? ACTIVE : INACTIVE);
+}
+
+// Lets an item edit another variable. The picture stays as it is.
+inline void rebind(void *widget, Name method, void *variable, bool usable)
+{
+    auto *item = static_cast<INTERACTIVE *>(widget);
+    if (!item) return;
+    const int redraw_flag = std::exchange(item->redraw_flag, 0);
+    send(item, method, variable);
+    set_usable(item, usable);
+    update(item);
+    item->redraw_flag = redraw_flag;
 }
 
 } // namespace zl

@@ -37,6 +37,14 @@ private:
     MULTIEDITOR *editor;
 };
 
+// Where the entry with this mark stands, or -1.
+template <class Entry> int index_of_mark(const Entry *entries, int count, int id)
+{
+    for (int i = 0; i < count && id != no_mark; i++)
+        if (entries[i].id == id) return i;
+    return -1;
+}
+
 // Resizes a kernel array; new entries are copies of `filler`.
 template <class Entry> void resize_array(Entry *&array, int old, int count, const Entry &filler)
 {

@@ -16,14 +16,10 @@ using namespace zl;
 namespace
 {
 
-constexpr CB_VALUE new_value = {no_mark, {0.4, 0.4, 0.4}, 1, CB_VALUE_ARROW, 0.02, 0.02};
-
 // -1 when no value has that variable.
 int index_of(const COLORBAR *bar, int id)
 {
-    for (int i = 0; i < bar->value_count; i++)
-        if (id != no_mark && bar->value_entries[i].id == id) return i;
-    return -1;
+    return index_of_mark(bar->value_entries, bar->value_count, id);
 }
 
 // Lets the five items below the ruler edit a value, or none for -1.
@@ -32,10 +28,7 @@ void edit_value(COLORBAR *bar, int index)
     static CB_VALUE placeholder = {no_mark, {0, 0, 0}, 1, 0, 0, 0};
     CB_VALUE &entry = index < 0 ? placeholder : bar->value_entries[index];
     auto bind = [index](void *item, Name method, void *variable) {
-        if (!item) return;
-        send(item, method, variable);
-        set_usable(item, index >= 0);
-        update(item);
+        rebind(item, method, variable, index >= 0);
     };
     bind(bar->value_color_sel, "set-var", entry.color);
     bind(bar->value_opacity_sel, "set-variable", &entry.opacity);
@@ -146,6 +139,12 @@ void zl::show_values(COLORBAR *bar)
             marks.move(id, bar->values[i]);
     }
     edit_value(bar, index_of(bar, marks.active()));
+}
+
+void zl::make_values_editor(COLORBAR *bar)
+{
+    if (!bar->values_editor)
+        watch(bar->values_editor, Marks::new_editor("values", bar, "catch-vme-msg"));
 }
 
 const char *zl::value_name(const COLORBAR *bar, int index)

@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "kernel/containers/list.hh"
+#include "kernel/memory/optional_text.hh"
 #include "kernel/objects/free_hook.hh"
 #include "kernel/objects/variadic.hh"
 #include "kernel/system/text.hh"
@@ -22,11 +23,6 @@ ItemEntry *zl::append_item(PROJECT *project, ITEM *item, const void *row, int pa
 
 namespace
 {
-
-void set_text(char *&field, const char *text)
-{
-    field = text ? g_strchange(field, text) : g_strfree(field);
-}
 
 void add_bars(PROJECT *project, const RULER_DESCR *row, CLASS *isa, const char *failure)
 {
@@ -98,32 +94,32 @@ void ProjectSetup::sliders(const RULER_DESCR *rows)
 void ProjectSetup::on_init(const char *name, void *(*function)(int))
 {
     method(Project, name, function, 0);
-    set_text(self->init_method, name);
+    store_optional(self->init_method, name);
 }
 
 void ProjectSetup::on_exit(const char *name, void *(*function)())
 {
     method(Project, name, function, 0);
-    set_text(self->exit_method, name);
+    store_optional(self->exit_method, name);
 }
 
 void ProjectSetup::on_add(const char *name, void *(*function)())
 {
     method(Project, name, function, 0);
-    set_text(self->add_method, name);
+    store_optional(self->add_method, name);
 }
 
 void ProjectSetup::on_update(const char *name, void *(*function)(INSTANCE *))
 {
     method(Project, name, function, 0);
-    set_text(self->update_method, name);
+    store_optional(self->update_method, name);
 }
 
 void ProjectSetup::version(int major, int minor, const char *date, const char *author)
 {
     self->version = int(unsigned(major) << 8 | unsigned(minor));
-    if (date) set_text(self->date, date);
-    if (author) set_text(self->author, author);
+    if (date) store_optional(self->date, date);
+    if (author) store_optional(self->author, author);
 }
 
 // ---- lists of tags
@@ -255,7 +251,7 @@ private:
 
     void read_text(char *&field, const char *role)
     {
-        if (const char *text = next_given<char>(role)) set_text(field, text);
+        if (const char *text = next_given<char>(role)) store_optional(field, text);
     }
 
     void read_version()
@@ -365,10 +361,10 @@ extern "C" void *project_set(const char *const *required, const CLASS_DESCR *cla
     setup.buttons(buttons);
     setup.rulers(rulers);
     setup.sliders(sliders);
-    set_text(self->init_method, init_method);
-    set_text(self->exit_method, exit_method);
-    set_text(self->add_method, add_method);
-    set_text(self->remark, remark);
+    store_optional(self->init_method, init_method);
+    store_optional(self->exit_method, exit_method);
+    store_optional(self->add_method, add_method);
+    store_optional(self->remark, remark);
     if (object) send(self, "set-object", object);
     return self.done();
 }

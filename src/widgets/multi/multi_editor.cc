@@ -2,6 +2,7 @@
 #include <cstdio>
 #include <cstring>
 
+#include "kernel/memory/optional_text.hh"
 #include "kernel/objects/free_hook.hh"
 #include "manager/standard.hh"
 #include "widgets/multi/multi.hh"
@@ -91,7 +92,7 @@ MR_DESCR *g_me_descr_derive(MULTIEDITOR *editor)
     variable->storage = static_cast<INPUT_VALUE *>(g_mem_alloc(sizeof(INPUT_VALUE)));
     variable->storage->as_double = 0;
     const char *typed = strcmp(editor->name_buffer, no_name) ? editor->name_buffer : nullptr;
-    variable->name = g_strchange(nullptr, editor->flags & MR_CENTER_FOCUS ? model.name : typed);
+    store_optional(variable->name, editor->flags & MR_CENTER_FOCUS ? model.name : typed);
     variable->vhdl = g_vhdl_new(variable->storage, model.declaration_format);
     variable->flags = model.flags;
     variable->inv_eval_fn = model.inv_eval_fn;
@@ -115,9 +116,9 @@ extern "C" void *multieditor_new_instance(const char *name)
     editor->pure->default_flags |= PMRV_REMOVABLE;
     send(editor->pure, "set-help-text", help.text);
     editor->name_field =
-        new_item(Input, I_Name, "new var input", I_Label, "new variable", I_Var, editor->name_buffer,
-                 dfString, sizeof editor->name_buffer, I_Instance, editor, I_Method, "eval-input",
-                 I_RSize, 0.3, 1, I_FillMode, mfSouthEast, I_End);
+        new_item(Input, I_Name, "new var input", I_Label, "new variable", I_Var,
+                 editor->name_buffer, dfString, sizeof editor->name_buffer, I_Instance, editor,
+                 I_Method, "eval-input", I_RSize, 0.3, 1, I_FillMode, mfSouthEast, I_End);
     editor->delete_button =
         new_item(Button, I_Name, "delete current button", I_Label, "Delete", I_Instance, editor,
                  I_Method, "eval-del-btn", I_RSize, 0.16, 1, I_FillMode, mfSouthWest, I_End);
@@ -137,7 +138,6 @@ extern "C" void *multieditor_free()
     Self<MULTIEDITOR> self(on_instance);
     if (!self) return self.refuse();
     help.forget(self);
-    send(self->name_field, "set-variable", nullptr); // it may still be acting
     return self.done(send(self, "^free"));
 }
 ZL_METHOD(MultiEditor, "free", multieditor_free, 0);

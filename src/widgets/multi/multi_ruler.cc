@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "kernel/memory/optional_text.hh"
 #include "kernel/objects/free_hook.hh"
 #include "kernel/system/text.hh"
 #include "manager/standard.hh"
@@ -190,7 +191,7 @@ extern "C" void *multiruler_add_variable(int *id, const MR_INTERFACE *given)
     VHDL *handler = g_vhdl_new(given->value, given->declaration_format);
     if (!handler) return self.done(nullptr);
     MR_DESCR *variable = g_mr_descr_new();
-    variable->name = g_strchange(nullptr, given->name);
+    store_optional(variable->name, given->name);
     variable->vhdl = handler;
     variable->flags = given->flags | (given->notify_method ? MRV_LOCAL_METHOD : 0) |
                       (given->config ? MRV_LOCAL_RCFG : 0);
@@ -327,7 +328,7 @@ ZL_METHOD(MultiRuler, "adjust-value", multiruler_adjust_value, 0);
 extern "C" void *multiruler_set_variable_name(int id, const char *name)
 {
     return change_variable(id, "set-variable-name", [=](MULTIRULER *ruler, MR_DESCR *variable) {
-        variable->name = g_strchange(variable->name, name);
+        store_optional(variable->name, name);
         if (variable == ruler->active_variable) g_mr_set_labels(ruler, variable->name);
     });
 }

@@ -2,6 +2,7 @@
 #include "kernel/objects/free_hook.hh"
 #include "kernel/system/text.hh"
 #include "manager/standard.hh"
+#include "widgets/composite.hh"
 #include "widgets/multi/multi.hh"
 #include "zolpa/widgets/choices.h"
 #include "zolpa/widgets/new_item.h"
@@ -64,12 +65,14 @@ void add_fields(GROUP *group, void *target, const char *method,
     for (const Setting &setting : settings)
         add_row(group, setting,
                 new_item(Input, I_Name, setting.field_name, I_Var, setting.variable, setting.type,
-                         20, I_Instance, target, I_Method, method, I_Size, MENU_MAX_SIZE, 1, I_End));
+                         20, I_Instance, target, I_Method, method, I_Size, MENU_MAX_SIZE, 1,
+                         I_End));
 }
 
 ITEM *scale_button(MULTIRULER *ruler)
 {
-    const BUTTON_LABEL kinds[] = {{0, "no scale"}, {1, "scale"}, {2, "labeled scale"}, {0, nullptr}};
+    const BUTTON_LABEL kinds[] = {
+        {0, "no scale"}, {1, "scale"}, {2, "labeled scale"}, {0, nullptr}};
     ITEM *button = send(Cycle_Button, "new-instance", "configure-scaling", ruler,
                         "cycle scale mode", &kinds[0]);
     const int flags = ruler->pure->flags;
@@ -210,9 +213,7 @@ bool HelpWindow::close()
 // Its button would have nobody to send to.
 void HelpWindow::forget(const void *ruler)
 {
-    if (!layer || ruler != opener) return;
-    send(layer, "remove");
-    watch(layer, nullptr);
+    if (ruler == opener) close_layer(layer);
 }
 
 /// Opens a window that explains the ruler.

@@ -2,7 +2,9 @@
 #include <cmath>
 
 #include "kernel/objects/free_hook.hh"
+#include "manager/items/members.hh"
 #include "manager/standard.hh"
+#include "widgets/composite.hh"
 #include "widgets/multi/multi.hh"
 #include "zolpa/widgets/choices.h"
 #include "zolpa/widgets/new_item.h"
@@ -79,8 +81,8 @@ void make_general_row(MULTIRULER *ruler)
 void make_values_row(MULTIRULER *ruler)
 {
     ruler->values_group = new_row("values", 1);
-    ruler->value_ruler = new_item(Ruler, I_Name, "value-ruler", I_Label, "", I_Var, nullptr, dfDouble,
-                                  I_Instance, ruler, I_Method, "adjust-value", I_Size,
+    ruler->value_ruler = new_item(Ruler, I_Name, "value-ruler", I_Label, "", I_Var, nullptr,
+                                  dfDouble, I_Instance, ruler, I_Method, "adjust-value", I_Size,
                                   MENU_MAX_SIZE, MENU_MAX_SIZE, I_FillMode, mfNorthEast, I_End);
     send(ruler->values_group, "add-inter", ruler->value_ruler);
     send(ruler->values_group, "set", INACTIVE);
@@ -163,8 +165,9 @@ extern "C" void *multiruler_new_instance(const char *name)
     make_values_row(ruler);
     send(ruler, "set-pref-size", 12.0, 4.0);
     send(ruler, "set-fill-mode", mfSouthEast);
-    for (void *member : {(void *)ruler->general_group, (void *)ruler->values_group, (void *)ruler->pure})
-        send(ruler, "add-inter", member);
+    send(ruler, "add-inter", ruler->general_group);
+    send(ruler, "add-inter", ruler->values_group);
+    send(ruler, "add-inter", ruler->pure);
     send(ruler, "calc-inter");
     return self.done(ruler);
 }
@@ -176,13 +179,14 @@ extern "C" void *multiruler_free()
     if (!self) return self.refuse();
     multi_ruler_help.forget(self);
     for (LAYER **place : {&self->config_layer, &self->value_list_layer}) {
-        if (*place) send(*place, "remove");
-        watch(*place, nullptr);
+        if (*place) unbind_members(as_group(*place));
+        close_layer(*place);
     }
     watch(self->value_list, nullptr);
-    for (BAR1D *bar : {self->value_ruler, self->position_ruler}) send(bar, "set-variable", nullptr);
-    for (GROUP *row : {self->values_group, self->zoom_group})
+    for (GROUP *row : {self->values_group, self->zoom_group}) {
+        unbind_members(row);
         if (!row->group) send(row, "delete");
+    }
     self->pure = nullptr;
     for (MR_DESCR *variable : objects_of<MR_DESCR>(self->family)) g_mr_descr_free(variable);
     g_fam_free(self->family);
