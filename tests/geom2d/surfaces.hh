@@ -10,6 +10,7 @@
 #include "geom2d/core/parts.hh"
 #include "zolpa/geom2d.h"
 #include "zolpa/manager/manager.h"
+#include "zolpa/math.h"
 #include "zolpa/projects.h"
 
 namespace zl::test
@@ -17,6 +18,7 @@ namespace zl::test
 
 using namespace zl::geom2d;
 using std::numbers::pi;
+using triang::corner_with;
 
 // Owns a surface.
 class Geom
@@ -76,6 +78,46 @@ inline Geom cylinder(int around, int along)
     return geom;
 }
 
+// The stereographic image of a quarter of the Clifford torus in the 3-sphere, between four great
+// circles. `bump` pushes its inner points off the torus.
+inline Geom clifford_patch(int side, double bump = 0)
+{
+    auto on_sphere = [=](const Vec3 &p, VEC4 out) {
+        const double u = p[0] * pi / 2, v = p[1] * pi / 2;
+        const double w = bump * std::sin(2 * u) * std::sin(2 * v);
+        const VEC4 torus = {std::cos(u) * std::cos(v), std::sin(u) * std::cos(v),
+                            std::cos(u) * std::sin(v), std::sin(u) * std::sin(v)};
+        const VEC4 normal = {torus[3], -torus[2], -torus[1], torus[0]};
+        for (int k = 0; k < 4; k++) out[k] = std::cos(w) * torus[k] + std::sin(w) * normal[k];
+    };
+    Geom geom = patch(side, side, [&](const Vec3 &p) {
+        VEC4 q;
+        Vec3 x;
+        on_sphere(p, q);
+        g_proj_stereo(x, q);
+        return x;
+    });
+    for (BND_CURVE *curve : curves_of(geom)) { // a quarter circle ends at its first tangent
+        VEC4 start, end;
+        g_proj_stereo_inv(start, point_at(curve, 0));
+        g_proj_stereo_inv(end, point_at(curve, side - 1));
+        MATRIX44 frame;
+        Vec3 direction;
+        g_s3_matrix_trans2orig(frame, start);
+        g_s3_coord2left(direction, frame, end);
+        set_restriction(curve, BND_S3LINE, direction, 3);
+    }
+    return geom;
+}
+
+// 0 on that torus.
+inline double off_clifford_torus(const Vec3 &x)
+{
+    VEC4 q;
+    g_proj_stereo_inv(q, x);
+    return std::abs(q[0] * q[3] - q[1] * q[2]);
+}
+
 // Gives the surface one more line of the first family.
 inline CONS *add_line(GEOM2D *geom, const std::vector<int> &points)
 {
@@ -101,7 +143,7 @@ inline void refine(GEOM2D *geom)
 inline testing::AssertionResult is_consistent(const GEOM2D *geom)
 {
     auto has_edge = [&](int e, int from, int to) {
-        const int k = corner_of(geom->vertex[e], from);
+        const int k = corner_with(geom->vertex[e], from);
         return k >= 0 && geom->vertex[e][(k + 1) % 3] == to;
     };
     int open = 0;
@@ -110,7 +152,7 @@ inline testing::AssertionResult is_consistent(const GEOM2D *geom)
             const int across = geom->neighbour[e][k];
             open += across < 0;
             if (across >= 0 &&
-                (corner_of(geom->neighbour[across], e) < 0 ||
+                (corner_with(geom->neighbour[across], e) < 0 ||
                  !has_edge(across, geom->vertex[e][(k + 2) % 3], geom->vertex[e][(k + 1) % 3])))
                 return testing::AssertionFailure() << "triangles " << e << " and " << across;
         }

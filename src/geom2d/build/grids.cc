@@ -15,7 +15,7 @@ namespace
 // ---- the numbering of the grids. Their sides form one loop.
 
 // Rows and columns; a cell has two triangles, or four around a point in its middle.
-struct Quadrangle {
+struct QuadrangleGrid {
     static constexpr int sides = 4;
     int rows, columns;
     bool with_middles = false;
@@ -52,7 +52,7 @@ struct Quadrangle {
 };
 
 // Each row has one point less than the one before it.
-struct Triangle {
+struct TriangleGrid {
     static constexpr int sides = 3;
     int rows;
 
@@ -182,7 +182,7 @@ Vec3 between(const Vec3 &from, const Vec3 &to, int step, int steps)
 
 // The mean of the straight ways along the row and along the column. The corners are those of the
 // second and fourth curve, in the grid with middles those of the others.
-Vec3 inside(const Quadrangle &grid, const std::vector<BND_CURVE *> &side, int i, int j)
+Vec3 inside(const QuadrangleGrid &grid, const std::vector<BND_CURVE *> &side, int i, int j)
 {
     const int last_row = grid.rows - 1, last_column = grid.columns - 1;
     const Vec3 in_row =
@@ -195,7 +195,7 @@ Vec3 inside(const Quadrangle &grid, const std::vector<BND_CURVE *> &side, int i,
 }
 
 // The mean of the straight ways along the three lines of the grid through an inner point.
-Vec3 inside(const Triangle &grid, const std::vector<BND_CURVE *> &side, int r, int k)
+Vec3 inside(const TriangleGrid &grid, const std::vector<BND_CURVE *> &side, int r, int k)
 {
     const int last = grid.rows - 1, d = r + k;
     return (between(point_at(side[0], r), point_at(side[1], last - r), k, last - r) +
@@ -207,7 +207,8 @@ Vec3 inside(const Triangle &grid, const std::vector<BND_CURVE *> &side, int r, i
 bool fill_quadrangle(GEOM2D *geom, bool with_middles)
 {
     const std::vector<BND_CURVE *> side = curves_of(geom);
-    const Quadrangle grid = {side[0]->number_of_points, side[1]->number_of_points, with_middles};
+    const QuadrangleGrid grid = {side[0]->number_of_points, side[1]->number_of_points,
+                                 with_middles};
     if (side[2]->number_of_points != grid.rows || side[3]->number_of_points != grid.columns)
         return error("opposite boundary curves need the same number of points");
     if (!is_possible(grid) || !make_room(geom, grid, with_middles ? 1 : 2)) return false;
@@ -233,7 +234,7 @@ extern "C" void *geom2d_create_quadr_conn(int rows, int columns)
     if (!self) return self.refuse();
     if (!has_four_curves(self))
         return self.fail("geom2d_create_quadr_conn: wrong number of boundaries?");
-    return self.done_if(connect(self, Quadrangle{rows, columns}));
+    return self.done_if(connect(self, QuadrangleGrid{rows, columns}));
 }
 ZL_PROJECT_METHOD("build", Geom2d, "create-quadr-conn", geom2d_create_quadr_conn, changes);
 
@@ -244,7 +245,7 @@ extern "C" void *geom2d_create_triang_conn(int side_length)
     if (!self) return self.refuse();
     if (!has_curves(self, 3))
         return self.fail("geom2d_create_triang_conn: wrong number of boundaries?");
-    return self.done_if(connect(self, Triangle{side_length}));
+    return self.done_if(connect(self, TriangleGrid{side_length}));
 }
 ZL_PROJECT_METHOD("build", Geom2d, "create-triang-conn", geom2d_create_triang_conn, changes);
 
@@ -259,7 +260,7 @@ extern "C" void *geom2d_build_quadr(const VEC3 *corner, int rows, int columns, i
     if (!corner) return self.fail("geom2d_build_quadr: corners missing");
     if (sub_rows || sub_columns)
         printf("geom2d_build_quadr: sub points currently not allowed, set to 0\n");
-    const Quadrangle grid = {rows, columns};
+    const QuadrangleGrid grid = {rows, columns};
     if (!is_possible(grid) || !make_curves(self, grid) || !make_room(self, grid, 2))
         return self.done(nullptr);
     for (int i = 0; i < rows; i++) {
@@ -280,7 +281,7 @@ extern "C" void *geom2d_build_triang(const VEC3 *corner, int side_length, int su
     if (!self) return self.refuse();
     if (!corner) return self.fail("geom2d_build_triang: corners missing");
     if (sub_points) printf("build_triang: sub points currently not allowed, set=0\n");
-    const Triangle grid = {side_length};
+    const TriangleGrid grid = {side_length};
     if (!is_possible(grid) || !make_curves(self, grid) || !make_room(self, grid, 2))
         return self.done(nullptr);
     const int last = side_length - 1;
@@ -325,7 +326,7 @@ extern "C" void *geom2d_build_triang_bnd_send()
     if (!self) return self.refuse();
     if (!has_curves(self, 3)) return self.fail("geom2d_build_triang_bnd_send: incorrect boundary");
     const std::vector<BND_CURVE *> side = curves_of(self);
-    const Triangle grid = {side[0]->number_of_points};
+    const TriangleGrid grid = {side[0]->number_of_points};
     if (side[1]->number_of_points != grid.rows || side[2]->number_of_points != grid.rows)
         return self.fail("geom2d_build_triang_bnd_send: need same nop on each edge");
     if (!is_possible(grid) || !make_room(self, grid, 2)) return self.done(nullptr);

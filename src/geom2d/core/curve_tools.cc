@@ -229,7 +229,7 @@ void bnd_id(BND_CURVE *a, BND_CURVE *b, int dir)
     // `places` are the numbers in the messages for the two points.
     auto link = [&](int triangle, int from, int to, int other, std::pair<int, int> places) {
         for (auto [point, place] : {std::pair(from, places.first), std::pair(to, places.second)})
-            if (corner_of(mesh->vertex[triangle], point) < 0)
+            if (corner_with(mesh->vertex[triangle], point) < 0)
                 printf("bnd_id: error occured at place %d\n", place);
         const int k = corner_opposite(mesh->vertex[triangle], from, to);
         if (k >= 0) mesh->neighbour[triangle][k] = other;

@@ -5,8 +5,7 @@
 
 #include <vector>
 
-#include "triang/storage/storage.hh"
-#include "triang/storage/triang_point.hh"
+#include "triang/topology/links.hh"
 #include "widgets/display_panel.hh"
 #include "zolpa/geom2d/geom2d.h"
 
@@ -33,12 +32,6 @@ template <class Triang> void put_point(Triang *t, int i, const Vec3 &p)
     t->x[i] = p[0];
     t->y[i] = p[1];
     if (t->z) t->z[i] = p[2];
-}
-
-// The corner of a triangle that is this point, or -1.
-inline int corner_of(const INT3 triangle, int point)
-{
-    return triangle[0] == point ? 0 : triangle[1] == point ? 1 : triangle[2] == point ? 2 : -1;
 }
 
 // ---- curves and lines
@@ -97,6 +90,12 @@ template <class Line> bool has_sound_vertices(const Line *line, Place where = Pl
 // exists. If not, it is reported.
 bool is_sound(const GEOM2D *geom, Place where = Place::here());
 
+// Before points move: they may be those of another surface.
+inline bool own_points(GEOM2D *geom)
+{
+    return !triang::borrows_points(mesh_of(geom)) || triang::own_arrays(mesh_of(geom));
+}
+
 // ---- restrictions
 
 // Replaces the restriction of a curve. `data` may be the old data.
@@ -123,6 +122,9 @@ bool is_helix(const BND_CURVE *curve);
 // The unit normal of the plane in which a curve runs through a triangulation: that of its
 // restriction as long as it fits, otherwise the one that its points span. Zero when there is none.
 Vec3 plane_normal(const BND_CURVE *curve, const TRIANG2D *mesh);
+
+// The unit tangent of the 3-sphere at `start` with the direction of a BND_S3LINE.
+void great_circle_tangent(VEC4 tangent, const VEC3 direction, const VEC4 start);
 
 // The half-turn of the 3-sphere about the great circle of a curve with BND_S3LINE, which begins at
 // `start`.

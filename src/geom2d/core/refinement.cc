@@ -7,6 +7,7 @@
 
 using namespace zl;
 using namespace zl::geom2d;
+using namespace zl::triang;
 
 namespace
 {
@@ -120,8 +121,8 @@ bool curves_cover_boundary(const GEOM2D *geom)
         for (int j = 0; j < curve->number_of_points - 1; j++, uncovered--) {
             const int e = curve->neighbour[j];
             fit = fit && e >= 0 && e < geom->number_of_elements &&
-                  corner_of(geom->vertex[e], curve->vertex[j]) >= 0 &&
-                  corner_of(geom->vertex[e], curve->vertex[j + 1]) >= 0;
+                  corner_with(geom->vertex[e], curve->vertex[j]) >= 0 &&
+                  corner_with(geom->vertex[e], curve->vertex[j + 1]) >= 0;
         }
     });
     return fit && !uncovered;

@@ -66,23 +66,17 @@ Vec3 zl::geom2d::plane_normal(const BND_CURVE *curve, const TRIANG2D *mesh)
     return length(normal) > 1e-8 * dot(chord, chord) ? unit(normal) : Vec3();
 }
 
-namespace
-{
-
-// The unit tangent at a point of the 3-sphere with these coordinates in its frame.
-void s3_tangent(VEC4 tangent, const VEC4 point, const VEC3 direction)
+void zl::geom2d::great_circle_tangent(VEC4 tangent, const VEC3 direction, const VEC4 start)
 {
     MATRIX44 frame;
-    g_s3_matrix_trans2pnt(frame, point);
+    g_s3_matrix_trans2pnt(frame, start);
     g_s3_left2coord(tangent, frame, direction);
 }
-
-} // namespace
 
 void zl::geom2d::great_circle_half_turn(MATRIX44 m, const BND_CURVE *curve, const VEC4 start)
 {
     VEC4 tangent;
-    s3_tangent(tangent, start, curve->restriction_data);
+    great_circle_tangent(tangent, curve->restriction_data, start);
     g_s3_matrix_rotate(m, start, tangent);
 }
 
@@ -275,7 +269,7 @@ bool compute_great_circle(BND_CURVE *curve, const VEC4 start, const VEC3 directi
     if (std::abs(g_vec4_sqrabs(start) - 1) > eps || std::abs(g_vec3_sqrabs(direction) - 1) > eps)
         return refuse("S3Line start/direction have to be normalized");
     VEC4 tangent;
-    s3_tangent(tangent, start, direction);
+    great_circle_tangent(tangent, direction, start);
     sample(curve, [&](double t) {
         VEC4 p;
         for (int k = 0; k < 4; k++)

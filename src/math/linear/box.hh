@@ -1,6 +1,8 @@
 // The box around an object, its sides parallel to the axes. It is empty until something widens it.
 #pragma once
 
+#include <algorithm>
+
 #include "math/linear/vec3.hh"
 #include "zolpa/kernel/send.h"
 
@@ -18,6 +20,13 @@ struct Box {
     {
         return bool(
             send(object, "get-bnd-box", &min[0], &max[0], &min[1], &max[1], &min[2], &max[2]));
+    }
+    void add(const Vec3 &point)
+    {
+        for (int k = 0; k < 3; k++) {
+            min[k] = std::min(min[k], point[k]);
+            max[k] = std::max(max[k], point[k]);
+        }
     }
     bool is_empty() const { return !(min[0] <= max[0] && min[1] <= max[1] && min[2] <= max[2]); }
     Vec3 centre() const { return (min + max) / 2; }

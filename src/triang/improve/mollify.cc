@@ -40,10 +40,9 @@ void zl::triang::move_to_mean(TRIANG2D *mesh, int point, const Star &star)
     if (mesh->z) mesh->z[point] = mean[2];
 }
 
-bool zl::triang::mollify(TRIANG2D *mesh, const std::function<void(int, const Star &)> &at_boundary)
+void zl::triang::for_each_star(const TRIANG2D *mesh,
+                               const std::function<void(int, const Star &)> &visit)
 {
-    if (!mesh->x || !mesh->y) return error("missing coordinates x or y");
-    if (!is_linked(mesh) || !own_arrays(mesh)) return false;
     std::vector<bool> treated(mesh->number_of_points);
     Star star;
     for (int e = 0; e < mesh->number_of_elements; e++)
@@ -51,12 +50,20 @@ bool zl::triang::mollify(TRIANG2D *mesh, const std::function<void(int, const Sta
             const int point = mesh->vertex[e][k];
             if (treated[point]) continue;
             treated[point] = true;
-            if (!star.collect(mesh, e, k, next(k))) continue; // on a crease
-            if (star.closed)
-                move_to_mean(mesh, point, star);
-            else if (at_boundary)
-                at_boundary(point, star);
+            if (star.collect(mesh, e, k, next(k))) visit(point, star);
         }
+}
+
+bool zl::triang::mollify(TRIANG2D *mesh, const std::function<void(int, const Star &)> &at_boundary)
+{
+    if (!mesh->x || !mesh->y) return error("missing coordinates x or y");
+    if (!is_linked(mesh) || !own_arrays(mesh)) return false;
+    for_each_star(mesh, [&](int point, const Star &star) {
+        if (star.closed)
+            move_to_mean(mesh, point, star);
+        else if (at_boundary)
+            at_boundary(point, star);
+    });
     return true;
 }
 

@@ -1,0 +1,77 @@
+// One step towards a minimal surface on a grid of 40,000 points against one of 10,000. The grid
+// spans a skew quadrilateral, and is blown up in the middle.
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <ctime>
+
+#include <fcntl.h>
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include "zolpa.h"
+
+using namespace zl;
+
+namespace
+{
+
+// The steps print their progress.
+class Silence
+{
+public:
+    Silence() : saved((fflush(stdout), dup(1)))
+    {
+        const int nowhere = open("/dev/null", O_WRONLY);
+        dup2(nowhere, 1);
+        close(nowhere);
+    }
+    ~Silence()
+    {
+        fflush(stdout);
+        dup2(saved, 1);
+        close(saved);
+    }
+
+private:
+    int saved;
+};
+
+// Processor time, the best of three.
+double seconds_for_step(const char *method, int side)
+{
+    const VEC3 corners[] = {{0, 0, 0}, {1, 0, 1}, {1, 1, 0}, {0, 1, 1}};
+    GEOM2D *film = send(Geom2d, "new-instance", "film");
+    double best = HUGE_VAL;
+    for (int run = 0; run < 3; run++) {
+        send(film, "build-quadr", corners, side, side, 0, 0);
+        for (int i = 0; i < film->number_of_points; i++)
+            film->z[i] += 4 * film->x[i] * (1 - film->x[i]) * film->y[i] * (1 - film->y[i]);
+        const Silence silence;
+        const clock_t start = clock();
+        if (send(film, method)) best = std::min(best, double(clock() - start) / CLOCKS_PER_SEC);
+    }
+    send(film, "delete");
+    return best;
+}
+
+void measure(const char *title, const char *method, int aim, int accept)
+{
+    const double small = seconds_for_step(method, 100), large = seconds_for_step(method, 200);
+    printf("%s: %.3f s for 40,000 points, %.3f s for 10,000: ratio %.1f (aim %d, accept %d)\n",
+           title, large, small, large / small, aim, accept);
+}
+
+} // namespace
+
+int main()
+{
+    g_batch_mode = 1;
+    if (!g_project_use("build", 1) || !g_project_use("dual", 1)) return 1;
+    measure("step by conjugate gradients", "diri-sp-cg-send", 8, 12);
+    measure("step by factorisation", "diri-lu-send", 10, 20);
+    rusage usage;
+    getrusage(RUSAGE_SELF, &usage);
+    printf("most memory: %ld MB of 1 GB: ratio %.2f (aim 1, accept 1)\n", usage.ru_maxrss / 1024,
+           usage.ru_maxrss / (1024.0 * 1024));
+}
