@@ -4,7 +4,8 @@
 
 #include "fe/adapt/records.hh"
 #include "kernel/objects/info.hh"
-#include "triang/storage/triang_point.hh"
+#include "projects/project.hh"
+#include "triang/improve/mollify.hh"
 #include "zolpa/manager/manager.h"
 
 using namespace zl;
@@ -130,6 +131,24 @@ const BND_FUNCTION *g_a2_bnd_function(const ADAPT2D *self, int code)
     return self->bnd_function[entry].f ? &self->bnd_function[entry] : nullptr;
 }
 
+namespace
+{
+
+void fit_to_curve(ADAPT2D *mesh, const BND_FUNCTION *curve, int from, int to, int moved)
+{
+    // "fit-boundary" does not know of the function's last argument.
+    const struct Bound {
+        const BND_FUNCTION *curve;
+        ADAPT2D *mesh;
+    } bound = {curve, mesh};
+    auto *f = +[](double x, double y, double z, const Bound *bound) {
+        return bound->curve->f(x, y, z, bound->curve->data, bound->mesh);
+    };
+    send(mesh, "fit-boundary", f, &bound, from, to, moved);
+}
+
+} // namespace
+
 /// Moves an end of each boundary edge that has a boundary function onto the zeros of that function,
 /// unless both lie there.
 extern "C" void *adapt2d_fit_bndfunctions_send()
@@ -148,20 +167,33 @@ extern "C" void *adapt2d_fit_bndfunctions_send()
             };
             const int p = self->vertex[e][(k + 1) % 3], q = self->vertex[e][(k + 2) % 3];
             const int moved = is_off(p) ? p : is_off(q) ? q : -1;
-            if (moved < 0) continue;
-            // "fit-boundary" does not know of the function's last argument.
-            const struct Bound {
-                const BND_FUNCTION *curve;
-                ADAPT2D *mesh;
-            } bound = {curve, self};
-            auto *f = +[](double x, double y, double z, const Bound *to) {
-                return to->curve->f(x, y, z, to->curve->data, to->mesh);
-            };
-            send(self, "fit-boundary", f, &bound, p, q, moved);
+            if (moved >= 0) fit_to_curve(self, curve, p, q, moved);
         }
     return self.done();
 }
 ZL_METHOD(Adapt2d, "fit-bndfunctions-send", adapt2d_fit_bndfunctions_send, changes);
+
+/// Like that of `Triang2d`, but points within a curved part of the boundary move, too, and are put
+/// back onto their curve. Then the mesh is displayed.
+extern "C" void *adapt2d_mollify_send()
+{
+    Self<ADAPT2D> self(on_instance);
+    if (!self) return self.fail("mollify_send : can't manage classes");
+    auto *mesh = reinterpret_cast<TRIANG2D *>(static_cast<ADAPT2D *>(self));
+    auto slide = [&](int point, const Star &star) {
+        const Star::Member first = star.members.front(), last = star.members.back();
+        const int code = mesh->neighbour[first.element][first.entry()];
+        const BND_FUNCTION *curve = g_a2_bnd_function(self, code);
+        if (!curve || code == -1 || code != mesh->neighbour[last.element][last.exit]) return;
+        move_to_mean(mesh, point, star);
+        fit_to_curve(self, curve, mesh->vertex[first.element][first.exit],
+                     mesh->vertex[last.element][last.entry()], point);
+    };
+    if (!mollify(mesh, slide)) return self.done(nullptr);
+    send(self, "display");
+    return self.done();
+}
+ZL_PROJECT_METHOD("grid-edit", Adapt2d, "mollify-send", adapt2d_mollify_send, changes);
 
 // ---- information and files
 

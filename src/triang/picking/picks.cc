@@ -12,13 +12,6 @@ using namespace zl::triang;
 namespace
 {
 
-void apply_model_matrix(GRAPHICDEVICE *device, const Vec3 &point, VEC3 world)
-{
-    MATRIX44 model;
-    device->transform(G_MODE_GET, G_MATRIX_MODEL, model);
-    g_matrix44_mult_vec3_1(world, model, point);
-}
-
 void *find_nearest(const char *method, VEC3 world, int *index, double x, double y, INSTANCE **found,
                    double *min_dist)
 {
@@ -52,7 +45,9 @@ int zl::triang::nearest_on_screen(const TRIANG2D *mesh, double x, double y, doub
         *min_dist = distance;
         nearest = i;
     }
-    if (nearest >= 0 && world) apply_model_matrix(device, point_at(mesh, nearest), world);
+    if (nearest < 0 || !world) return nearest;
+    device->transform(G_MODE_GET, G_MATRIX_MODEL, m);
+    g_matrix44_mult_vec3_1(world, m, point_at(mesh, nearest));
     return nearest;
 }
 
@@ -81,33 +76,19 @@ extern "C" void *triang3d_find_pick_boundary(VEC3 world, double x, double y, int
 {
     Self<TRIANG3D> self(on_instance);
     if (!self) return self.refuse();
-    GRAPHICDEVICE *device = graphic_device();
-    VEC3 eye, direction;
-    if (!device || !is_readable<TRIANG3D>(self) ||
-        !g_grdev_transform_pickpos(device, x, y, eye, direction))
-        return self.done(nullptr);
-    double nearest = 1e37;
-    Vec3 point;
+    TRIANG3D *mesh = self;
+    ForemostHit hit(x, y);
+    if (!hit || !is_readable(mesh)) return self.done(nullptr);
     *element = -1;
-    for (int e = 0; e < self->number_of_elements; e++)
+    for (int e = 0; e < mesh->number_of_elements; e++)
         for (int j = 0; j < 4; j++) {
-            if (self->neighbour && self->neighbour[e][j] >= 0) continue;
-            auto corner = [&](int i) {
-                return point_at<TRIANG3D>(self, self->vertex[e][(j + i) % 4]);
-            };
-            VEC3 hit;
-            if (!g_get_line_plane_intersection(eye, direction, corner(1), corner(2), corner(3),
-                                               hit))
-                continue;
-            const auto [s, t, u] = hit;
-            if (!(s >= 0 && t >= 0 && s + t <= 1 && u >= 0 && u <= 1 && u < nearest)) continue;
-            const double weights[] = {0, 1 - s - t, s, t};
-            for (int i = 0; i < 4; i++) coords[(j + i) % 4] = weights[i];
-            point = weights[1] * corner(1) + s * corner(2) + t * corner(3);
-            nearest = u;
+            if (mesh->neighbour && mesh->neighbour[e][j] >= 0) continue;
+            auto corner = [=](int i) { return point_at(mesh, mesh->vertex[e][(j + i) % 4]); };
+            if (!hit.improves(corner(1), corner(2), corner(3))) continue;
+            for (int i = 0; i < 4; i++) coords[(j + i) % 4] = i ? hit.weights[i - 1] : 0;
             *element = e;
         }
-    if (*element >= 0) apply_model_matrix(device, point, world);
+    if (*element >= 0) hit.get_point(world);
     return self.done();
 }
 ZL_METHOD(Triang3d, "find-pick-boundary", triang3d_find_pick_boundary, METHOD_UPDATES);

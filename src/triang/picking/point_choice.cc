@@ -75,6 +75,31 @@ std::optional<Vec3> zl::point_on_plane(double x, double y, const VEC4 plane)
            volume;
 }
 
+ForemostHit::ForemostHit(double x, double y) : device(graphic_device())
+{
+    if (device && !g_grdev_transform_pickpos(device, x, y, start, direction)) device = nullptr;
+}
+
+bool ForemostHit::improves(const Vec3 &a, const Vec3 &b, const Vec3 &c)
+{
+    VEC3 hit;
+    if (!g_get_line_plane_intersection(start, direction, a, b, c, hit)) return false;
+    const auto [s, t, u] = hit;
+    if (!(s >= 0 && t >= 0 && s + t <= 1 && u >= 0 && u <= 1 && u < nearest)) return false;
+    nearest = u;
+    weights = {1 - s - t, s, t};
+    point = weights[0] * a + s * b + t * c;
+    return true;
+}
+
+void ForemostHit::get_point(VEC3 world) const
+{
+    MATRIX44 model;
+    device->transform(G_MODE_GET, G_MATRIX_MODEL, model);
+    point.copy_to(world);
+    g_matrix44_mult_vec3(model, world);
+}
+
 /// Finds the first triangle on the line of sight through (x, y), a position from "get-pick-pos".
 /// Writes its number, or -1, and for a hit the three barycentric coordinates and the point under
 /// the model matrix.
@@ -84,30 +109,17 @@ extern "C" void *triang2d_find_pick_intersec(VEC3 point, double x, double y, int
     Self<TRIANG2D> self(on_instance);
     if (!self) return self.fail("find-pick-intersec : can't handle classes");
     TRIANG2D *mesh = self;
-    GRAPHICDEVICE *device = graphic_device();
-    Vec3 start, direction;
-    if (!device || !g_grdev_transform_pickpos(device, x, y, start, direction))
-        return self.done(nullptr);
+    ForemostHit hit(x, y);
+    if (!hit) return self.done(nullptr);
     *element = -1;
     if (mesh->number_of_elements > 0 && !is_readable(mesh)) return self.done(nullptr);
-    double nearest = 1e37;
     for (int e = 0; e < mesh->number_of_elements; e++) {
-        const int *corner = mesh->vertex[e];
-        const Vec3 a = point_at(mesh, corner[0]), b = point_at(mesh, corner[1]),
-                   c = point_at(mesh, corner[2]);
-        VEC3 hit;
-        if (!g_get_line_plane_intersection(start, direction, a, b, c, hit)) continue;
-        const auto [s, t, u] = hit;
-        if (!(s >= 0 && t >= 0 && s + t <= 1 && u >= 0 && u <= 1 && u < nearest)) continue;
-        nearest = u;
-        *element = e;
-        Vec3(1 - s - t, s, t).copy_to(coords);
-        ((1 - s - t) * a + s * b + t * c).copy_to(point);
+        const auto [a, b, c] = mesh->vertex[e];
+        if (hit.improves(point_at(mesh, a), point_at(mesh, b), point_at(mesh, c))) *element = e;
     }
     if (*element < 0) return self.done();
-    MATRIX44 model;
-    device->transform(G_MODE_GET, G_MATRIX_MODEL, model);
-    g_matrix44_mult_vec3(model, point);
+    hit.weights.copy_to(coords);
+    hit.get_point(point);
     return self.done();
 }
 ZL_METHOD(Triang2d, "find-pick-intersec", triang2d_find_pick_intersec, METHOD_UPDATES);
