@@ -12,7 +12,8 @@
  * "init-data" () to a new mesh, "free-data" () before it is freed, "copy-data" (copy) when it is
  * copied, "read-data" and "write-data" (file name) when it is loaded or stored. The last three
  * return NULL on failure. A copy has the call-backs, but neither functions nor user_data unless
- * "copy-data" gives them to it. */
+ * "copy-data" gives them to it. Object files know a subclass only when it has an "xdr" method of
+ * its own, for which a call of g_xdr_superclass is enough. */
 #ifndef ZOLPA_MESH_GENMESH_H
 #define ZOLPA_MESH_GENMESH_H
 

@@ -10,8 +10,6 @@ using namespace zl;
 namespace
 {
 
-constexpr int most_steps = 1000; // of a walk through neighbours
-
 // world_to_coord names the side opposite a vertex, but the `neighbour` of many triangle meshes
 // takes the edge that begins there. A step shows which it is: the new triangle must lack that
 // vertex.
@@ -81,6 +79,8 @@ private:
     // NULL, with all records released, when the neighbours do not lead to the point.
     Element *walk(Position at) const
     {
+        // A walk may go round in circles. It can cross a large mesh, and costs less than the scan.
+        const int most_steps = std::max(1000, mesh->max_eindex / 64);
         for (int steps = 0; at.side != ELEMENT_INSIDE; steps++) {
             if (steps == most_steps || at.side < 0 || !at.element->descr->neighbour) {
                 release_chain(at.element);

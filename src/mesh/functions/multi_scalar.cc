@@ -1,7 +1,7 @@
 // Multi-scalar functions: vectors that a mesh assembles from its scalar functions, as the resources
 // say:
 //
-//     GenMesh = { multi_scalar = { name = "velocity"  component = "u"  component = "v" } }
+//     GenMesh = { multi_scalar = { name = "velocity"; component = "u"; component = "v"; } }
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
