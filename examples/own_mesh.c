@@ -156,7 +156,6 @@ static MESH2D *describe_mesh(void)
         ZOLPA(mesh, "add-function")(&functions[i]);
     }
     ZOLPA(mesh, "select-function")("default", "heat");
-    ZOLPA(mesh, "select-function")("vector", "flux");
     return mesh;
 }
 
@@ -208,6 +207,7 @@ int main(void)
 
     SCENE *scene = ZOLPA(Scene, "new-instance")("heated plate");
     ZOLPA(scene, "set-object")(mesh);
+    ZOLPA(scene, "set-method")("isoline-disp");
     MANAGER *manager = ZOLPA(Manager, "get-stdmgr")();
     if (!manager) return EXIT_FAILURE;
     g_project_use("uif-m2", 0); /* the panels in which the user chooses among the functions */

@@ -208,9 +208,11 @@ extern "C" void *lens_free()
 {
     Self<LENS> self(on_instance);
     if (!self) return self.refuse();
-    if (self->control_group) {
-        unbind_members(self->control_group); // the control window may still show it
-        send(self->control_group, "delete");
+    if (GROUP *controls = self->control_group) {
+        // The manager may hold them for longer.
+        if (controls->group) send(controls->group, "remove-inter", controls);
+        unbind_members(controls);
+        send(controls, "delete");
     }
     drop_estimates(self);
     return self.done(send(self, "^free"));
