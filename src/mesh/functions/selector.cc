@@ -6,8 +6,8 @@
 #include <cstring>
 #include <optional>
 #include <rpc/xdr.h>
-#include <utility>
 
+#include "kernel/memory/optional_text.hh"
 #include "kernel/objects/class.hh"
 
 using namespace zl;
@@ -36,17 +36,12 @@ FSEL_SLOT *slot_named(const GENMESH *mesh, const char *name)
     return nullptr;
 }
 
-char *copy_of(const char *text)
-{
-    return text ? g_strdup(text) : nullptr;
-}
-
 // The new slot becomes the current one.
 FSEL_SLOT *append_slot(GENMESH *mesh, const char *name, const char *function)
 {
     auto *slot = new_record<FSEL_SLOT>();
     slot->slot_name = g_strdup(name);
-    slot->function_name = copy_of(function);
+    store_optional(slot->function_name, function);
     g_list_add_tail(mesh->slots, slot);
     return slot;
 }
@@ -192,7 +187,7 @@ extern "C" void *genmesh_select_function(const char *slot_name, const char *func
     if (!slot_name) return self.fail("mesh_select_function: cannot select function for NULL slot");
     if (!self->slots->head) append_slot(self, "default", nullptr);
     if (FSEL_SLOT *slot = slot_named(self, slot_name))
-        g_strfree(std::exchange(slot->function_name, copy_of(function)));
+        store_optional(slot->function_name, function);
     else
         append_slot(self, slot_name, function);
     show_selector(self);

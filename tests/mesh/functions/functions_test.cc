@@ -288,6 +288,13 @@ TEST_F(Functions, AUserMeshIsStoredWithItsSlots)
     ASSERT_TRUE(slot_function(read, "scalar"));
     EXPECT_EQ(Evaluator(slot_function(read, "scalar")).scalar_at_vertex(nullptr, 0), 10);
 
+    add_method(
+        Plate, "add-to-list", +[](char *line) { return note(std::string("|") + line); });
+    send(read, "get-info", plate);
+    for (const char *line : {"|vindex in [0..17];", "|f             : heat;", "|dim of world  : 3;",
+                             "|filename: plate.dat;|user methods: copy nofree read write;"})
+        EXPECT_NE(notes.find(line), notes.npos) << line;
+
     client_fails = true;
     EXPECT_FALSE(send(plate, "save", nullptr));
     EXPECT_FALSE(send(plate, "softcopy", nullptr));
