@@ -1,7 +1,9 @@
 // The drawing context that every display of a call-back mesh passes through its traversal, and the
 // panel with the switch "use lens" that comes with it.
 #include "devices/common/device_state.hh"
+#include "kernel/objects/free_hook.hh"
 #include "kernel/system/text.hh"
+#include "manager/standard.hh"
 #include "mesh/core/genmesh.hh"
 #include "mesh/core/lens.hh"
 #include "mesh/functions/selector.hh"
@@ -19,13 +21,15 @@ template <int dimension> int use_lens = 0;
 
 template <int dimension> GROUP *general_panel()
 {
-    static GROUP *const group =
-        new_item(Group, I_Name, format("genmesh%dd-general", dimension).c_str(), I_Label,
-                 format("GenMesh%dd general", dimension).c_str(), I_Size, 12.0,
-                 dimension == 2 ? 2.25 : 2.35, I_Border, bfBorder | bfTitle, I_Item,
-                 new_item(Checkbox, I_Name, "use-lens", I_Label, "use lens", I_RSizeX, 1.0, I_SizeY,
-                          1.0, I_Var, &use_lens<dimension>, I_End),
-                 I_End);
+    static GROUP *group; // a manager takes its panels with it when it is freed
+    if (!group)
+        watch(group,
+              new_item(Group, I_Name, format("genmesh%dd-general", dimension).c_str(), I_Label,
+                       format("GenMesh%dd general", dimension).c_str(), I_Size, 12.0,
+                       dimension == 2 ? 2.25 : 2.35, I_Border, bfBorder | bfTitle, I_Item,
+                       new_item(Checkbox, I_Name, "use-lens", I_Label, "use lens", I_RSizeX, 1.0,
+                                I_SizeY, 1.0, I_Var, &use_lens<dimension>, I_End),
+                       I_End));
     return group;
 }
 
@@ -39,13 +43,11 @@ template <class Mesh> void *general_alloc(int with_device, void *(*panel_key)(in
     if (use_lens<dimension>) context.lens = shared_lens<Mesh>("default lens");
     context.dat_set = send(self, "get-function", nullptr, "DAT set", nullptr);
 
-    if (with_device && !g_batch_mode) {
-        MANAGER *manager = send(Manager, "get-stdmgr");
-        if (!manager) return self.fail("cannot get standard manager");
-        if (send(manager, "new-handle", panel_key, 1))
-            send(manager, "add-inter", general_panel<dimension>());
-        if (context.lens && send(manager, "new-handle", context.lens, 1))
-            send(manager, "add-inter", context.lens->control_group);
+    if (MANAGER *manager = standard_manager; with_device && manager && manager->drawing) {
+        // The items are shared by all displays of a frame.
+        send(manager, "display-item", panel_key, general_panel<dimension>(), nullptr);
+        if (context.lens && context.lens->control_group)
+            send(manager, "display-item", panel_key, context.lens->control_group, nullptr);
     }
     return self.done(&(*new_record<GENMESH_GENERAL>() = context));
 }
