@@ -6,8 +6,7 @@
 
 #include "kernel/objects/class.hh"
 #include "kernel/system/text.hh"
-#include "manager/control/ctl_x11.hh"
-#include "manager/standard.hh"
+#include "widgets/real_mouse.hh"
 #include "zolpa/widgets.h"
 
 using namespace zl;
@@ -17,12 +16,11 @@ namespace
 
 double told; // what the client found in its variable
 
-class BarPanel : public testing::Test
+class BarPanel : public zl::test::RealMouse
 {
 protected:
     BarPanel()
     {
-        manager = send(Manager, "get-stdmgr");
         layer = send(Layer, "new-instance", "bars");
         send(layer, "set-pref-size", 12.0, 20.0);
         send(layer, "set-pref-pos", 0.0, 24.0);
@@ -43,43 +41,6 @@ protected:
         return add(bar, MENU_MAX_SIZE, 1);
     }
 
-    // A part of the drawn bar, for xdotool.
-    template <class Record> std::string at(Record *item, double x_share, double y_share = 0.5)
-    {
-        const CTL_INFO_X11 &info = *current_ctl_info_x11;
-        double left, bottom, right, top;
-        int state, x, y;
-        g_get_abs_pos(reinterpret_cast<ITEM *>(item), &left, &bottom, &right, &top, &state);
-        Window child;
-        XTranslateCoordinates(info.display, info.window, DefaultRootWindow(info.display),
-                              int((left + x_share * (right - left)) * info.scale_x),
-                              int((top + y_share * (bottom - top)) * info.scale_y), &x, &y, &child);
-        return format(" mousemove %d %d", x, y);
-    }
-
-    // Does something and lets the program see it all.
-    void act(const std::string &actions)
-    {
-        std::string command = "xdotool " + actions + "; xdotool getmouselocation > /dev/null";
-        EXPECT_EQ(system(command.c_str()), 0);
-        CTL_EVENT event;
-        int type;
-        do {
-            manager->control->handle_events(&event, 0);
-            type = event.type;
-            g_manager_dispatch_event(manager, &event);
-        } while (type && type != EV_HELD);
-        send(manager, "check-refresh");
-    }
-
-    void save_picture(const char *name)
-    {
-        manager->control->update();
-        const char *folder = getenv("ZL_TEST_PICTURES");
-        if (folder) (void)!system(format("import -window root %s/%s.png", folder, name).c_str());
-    }
-
-    MANAGER *manager;
     LAYER *layer;
 };
 

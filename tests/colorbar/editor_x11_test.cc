@@ -1,0 +1,127 @@
+// The editor of a colour bar, used with a real mouse, and the bar in the graphic window.
+#include "colorbar/colors.hh"
+#include "devices/common/device_state.hh"
+#include "manager/items/members.hh"
+#include "widgets/real_mouse.hh"
+
+using namespace zl;
+using namespace zl::test;
+
+namespace
+{
+
+class BarEditor : public RealMouse
+{
+protected:
+    BarEditor()
+    {
+        send(manager, "set-user-level", 1);
+        bar->title = g_strdup("pressure");
+        ZOLPA(bar, "setup")
+        (CB_POSITION, -0.5, -0.8, 0.0, CB_SIZE, 0.6, 1.6, CB_RESOLUTION, 99, CB_END);
+        send(manager, "add-inter", send(bar, "get-rgbabutton"));
+        send(manager, "check-refresh");
+        click(bar->button);
+    }
+
+    void click(void *item) { act(at(item) + " click 1"); }
+    static ITEM *find(void *layer, const char *name)
+    {
+        return send(layer, "get-entry-by-name", name, 9);
+    }
+
+    // The colour that the graphic window shows at a fraction of the bar.
+    Vec3 drawn(double t, int mode)
+    {
+        send(manager->graphic, "set-glbl-gr-ptch", G_TEXTURE);
+        manager->graphic->grid_patch = mode;
+        g_disp_instance_on_stddev(reinterpret_cast<INSTANCE *>(bar.bar), "display", 1, 1, manager);
+        int size[2];
+        get(manager->graphic, G_RESOLUTION, size);
+        const std::string command =
+            format("import -window zolpaOutput -crop 1x1+%d+%d -depth 8 rgb:-", int(0.4 * size[0]),
+                   int((0.9 - 0.8 * t) * size[1]));
+        FILE *pixel = popen(command.c_str(), "r");
+        Vec3 color;
+        for (int i = 0; i < 3; i++) color[i] = fgetc(pixel) / 255.0;
+        pclose(pixel);
+        return color;
+    }
+
+    // Whatever stands in the group has a place, and so have the items of its pages.
+    void look_at(GROUP *group, const std::string &name)
+    {
+        for (ITEM *item : members(group)) {
+            EXPECT_TRUE(g_has_to_be_drawn(item)) << name << ": " << item->name;
+            if (item->isa == Group || item->isa == CheckField || item->isa == MultiEditor)
+                look_at(as_group(item), name);
+            if (item->isa != Selector) continue;
+            for (ITEM *button : members(as_group(item))) {
+                click(button);
+                GROUP *page = reinterpret_cast<SELECTOR *>(item)->page;
+                save_picture((name + " " + page->name).c_str(), "zolpaControl");
+                look_at(page, name + " " + page->name);
+            }
+            return; // the rest is the page
+        }
+    }
+    void look_at(LAYER *layer, const std::string &name)
+    {
+        send(manager, "check-refresh");
+        save_picture(name.c_str(), "zolpaControl");
+        look_at(as_group(layer), name);
+    }
+
+    Bar bar;
+};
+
+} // namespace
+
+TEST_F(BarEditor, AnEntryMadeWithTheMouseColoursThePicture)
+{
+    choose_sample(bar, 4);
+    EXPECT_TRUE(same(drawn(0.375, G_TEXTURE), {0, 1, 0.5}, 0.05));
+    click(find(bar->modify_layer, "modules"));
+    auto *table = reinterpret_cast<CBMXCI *>(bar->module);
+    act(at(table->editor->pure, 0.3) + " click 3");
+    act(at(table->editor->pure, 0.3) + " mousedown 1" + at(table->editor->pure, 0.39) +
+        " mouseup 1");
+    manager->graphic_valid = 1;
+    for (int channel : {0, 2}) act(at(table->color_sel->shown[channel]->pure, 0.97) + " click 1");
+    EXPECT_FALSE(manager->graphic_valid);
+    save_picture("edited", "zolpaControl");
+
+    ASSERT_EQ(table->icolor_count, 6);
+    const ICOLOR entry = table->icolors[2];
+    EXPECT_NEAR(entry.value, 0.36, 0.02);
+    for (int mode : {G_PATCH, G_TEXTURE})
+        EXPECT_TRUE(same(drawn(entry.value, mode), {1, 0, 1}, 0.15));
+}
+
+TEST_F(BarEditor, EveryItemHasAPlace)
+{
+    look_at(bar->modify_layer, "main");
+    click(find(bar->modify_layer, "values"));
+    act(at(bar->values_editor->pure, 0.3) + " click 3");
+    look_at(bar->values_layer, "values");
+    send(bar, "change-module");
+    for (int mode = 1; mode < bar->module_choice->count; mode++) {
+        send(bar, "set-mode", mode);
+        look_at(bar->modules_layer, bar->module->isa->name);
+    }
+    choose_sample(bar, 6);
+    MULTIEDITOR *editor = reinterpret_cast<CBMPARTN *>(bar->module)->editor;
+    click(editor->pure);
+    look_at(bar->modules_layer, "area");
+    click(find(editor, "swap mode"));
+    click(find(editor, "get-config-menu"));
+    look_at(editor->config_layer, "ruler");
+
+    bar->scale_modes = CB_SCALE_MARKS | CB_SCALE_LABELS | CB_SCALE_COLORED_TEXT;
+    for (int key = 0; key < sample_count; key++) {
+        choose_sample(bar, key);
+        const int mode = key % 2 ? G_PATCH : G_TEXTURE;
+        EXPECT_TRUE(same(drawn(0.54, mode), bar.color(0.54), 0.06)) << key;
+        save_picture(format("sample %02d", key).c_str(), "zolpaOutput");
+    }
+}
