@@ -111,6 +111,8 @@ int main(void)
 
     MANAGER *manager = ZOLPA(Manager, "get-stdmgr")();
     if (!manager) return EXIT_FAILURE;
+    ZOLPA(manager->graphic, "set-glbl-gr-ptch")(G_TEXTURE);
+    ZOLPA(manager->graphic, "set-grid-patch")(G_TEXTURE);
     ZOLPA(manager, "set-user-level")(1); /* experts see the whole editor */
     ZOLPA(manager, "add-inter")(ZOLPA(island->bar, "get-shadingbutton")());
     return ZOLPA(manager, "handle")(island) ? EXIT_SUCCESS : EXIT_FAILURE;

@@ -15,14 +15,20 @@ class BarEditor : public RealMouse
 protected:
     BarEditor()
     {
+        double width, height; // the main loop would fit the menu to the window
+        manager->control->get_control_size(&width, &height);
+        send(manager->menu, "set-pref-size", width, height);
+        send(manager->menu, "set-pref-pos", 0.0, height);
         send(manager, "set-user-level", 1);
         bar->title = g_strdup("pressure");
         ZOLPA(bar, "setup")
         (CB_POSITION, -0.5, -0.8, 0.0, CB_SIZE, 0.6, 1.6, CB_RESOLUTION, 99, CB_END);
         send(manager, "add-inter", send(bar, "get-rgbabutton"));
+        send(manager, "push-instance", bar.bar, ' ');
         send(manager, "check-refresh");
         click(bar->button);
     }
+    ~BarEditor() override { send(manager, "pop-instance"); }
 
     void click(void *item) { act(at(item) + " click 1"); }
     static ITEM *find(void *layer, const char *name)
@@ -30,12 +36,16 @@ protected:
         return send(layer, "get-entry-by-name", name, 9);
     }
 
-    // The colour that the graphic window shows at a fraction of the bar.
-    Vec3 drawn(double t, int mode)
+    void draw(int mode)
     {
         send(manager->graphic, "set-glbl-gr-ptch", G_TEXTURE);
-        manager->graphic->grid_patch = mode;
-        g_disp_instance_on_stddev(reinterpret_cast<INSTANCE *>(bar.bar), "display", 1, 1, manager);
+        send(manager->graphic, "set-grid-patch", mode);
+        g_ctl_draw_procedure(manager);
+    }
+
+    // The colour that the graphic window shows at a fraction of the bar.
+    Vec3 drawn(double t)
+    {
         int size[2];
         get(manager->graphic, G_RESOLUTION, size);
         const std::string command =
@@ -80,22 +90,20 @@ protected:
 TEST_F(BarEditor, AnEntryMadeWithTheMouseColoursThePicture)
 {
     choose_sample(bar, 4);
-    EXPECT_TRUE(same(drawn(0.375, G_TEXTURE), {0, 1, 0.5}, 0.05));
+    draw(G_TEXTURE);
+    EXPECT_TRUE(same(drawn(0.375), {0, 1, 0.5}, 0.05));
     click(find(bar->modify_layer, "modules"));
     auto *table = reinterpret_cast<CBMXCI *>(bar->module);
     act(at(table->editor->pure, 0.3) + " click 3");
     act(at(table->editor->pure, 0.3) + " mousedown 1" + at(table->editor->pure, 0.39) +
         " mouseup 1");
-    manager->graphic_valid = 1;
     for (int channel : {0, 2}) act(at(table->color_sel->shown[channel]->pure, 0.97) + " click 1");
-    EXPECT_FALSE(manager->graphic_valid);
     save_picture("edited", "zolpaControl");
 
     ASSERT_EQ(table->icolor_count, 6);
     const ICOLOR entry = table->icolors[2];
     EXPECT_NEAR(entry.value, 0.36, 0.02);
-    for (int mode : {G_PATCH, G_TEXTURE})
-        EXPECT_TRUE(same(drawn(entry.value, mode), {1, 0, 1}, 0.15));
+    EXPECT_TRUE(same(drawn(entry.value), {1, 0, 1}, 0.15)); // the picture has followed by itself
 }
 
 TEST_F(BarEditor, EveryItemHasAPlace)
@@ -120,8 +128,8 @@ TEST_F(BarEditor, EveryItemHasAPlace)
     bar->scale_modes = CB_SCALE_MARKS | CB_SCALE_LABELS | CB_SCALE_COLORED_TEXT;
     for (int key = 0; key < sample_count; key++) {
         choose_sample(bar, key);
-        const int mode = key % 2 ? G_PATCH : G_TEXTURE;
-        EXPECT_TRUE(same(drawn(0.54, mode), bar.color(0.54), 0.06)) << key;
+        draw(key % 2 ? G_PATCH : G_TEXTURE);
+        EXPECT_TRUE(same(drawn(0.54), bar.color(0.54), 0.06)) << key;
         save_picture(format("sample %02d", key).c_str(), "zolpaOutput");
     }
 }

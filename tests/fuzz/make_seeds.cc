@@ -10,6 +10,7 @@
 #include "kernel/resources/rcdev.hh"
 #include "objects.hh"
 #include "triang/mesh.hh"
+#include "zolpa/colorbar.h"
 #include "zolpa/fe.h"
 #include "zolpa/kernel/textdev.h"
 #include "zolpa/kernel/value_lists.h"
@@ -122,6 +123,18 @@ void *node_of(void *object)
     return node;
 }
 
+void *colorbar()
+{
+    COLORBAR *bar = send(Colorbar, "new-instance", "b");
+    g_colorbar_value_alloc(bar, 1);
+    INSTANCE *partition = make(CbmPart), *table = make(CbmXcin);
+    send(table, "add-icolor", "i", 0.5, &bar->min_color);
+    send(partition, "add-area", "t", 0.0, table);
+    for (CLASS *isa : {Cbm1c, Cbm2ci, CbmHsv, CbmHsvOld, CbmPartn})
+        send(partition, "add-area", "a", 1.0, make(isa));
+    return send(bar, "set-module-inst", partition);
+}
+
 std::vector<void *> stored_objects()
 {
     void *formula = send(make(T_Fun), "compile", "sin(x)*y + 2.5^x", "x y");
@@ -133,6 +146,7 @@ std::vector<void *> stored_objects()
     void *moving = scene_of(TimeScene, nullptr), *shared = scene_of(Scene, point);
     send(moving, "set-dynamic", series_of(point, make(Triang0d)));
     std::vector<void *> objects = {formula,
+                                   colorbar(),
                                    curve,
                                    line(),
                                    make_square(),

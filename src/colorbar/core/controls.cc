@@ -1,6 +1,9 @@
 // The building blocks of the panels of colour bars.
 #include "colorbar/core/controls.hh"
 
+#include <algorithm>
+#include <cstring>
+
 #include "zolpa/colorbar/colorbar.h"
 
 using namespace zl;
@@ -39,14 +42,18 @@ ITEM *controls::group(const char *name, const char *label, int border, double he
 
 ITEM *controls::text(const char *name, const char *text, double height)
 {
-    return sized(send(StaticText, "new-instance", name, text), 1, height);
+    ITEM *made = send(StaticText, "new-instance", name, text);
+    if (height == rest) send(made, "set-align", afLeft | afTop);
+    return sized(made, 1, height);
 }
 
 ITEM *controls::labelled(const char *group_name, int border, const char *text_name,
                          const char *words, Member control)
 {
-    return group(group_name, nullptr, border, border ? 1.5 : 1,
-                 {sized(text(text_name, words), 0.4, 1), sized(control, 0.6, 1, mfNorthEast)});
+    const double share = std::clamp(0.033 * double(strlen(words)), 0.3, 0.6);
+    return group(
+        group_name, nullptr, border, border ? 1.5 : 1,
+        {sized(text(text_name, words, 1), share, 1), sized(control, 1 - share, 1, mfNorthEast)});
 }
 
 ITEM *controls::selector(const char *name, double height, const std::vector<Page> &pages,

@@ -25,13 +25,14 @@ const BUTTON_LABEL oormlabels[] = {{CB_OOR_NONE_CLAMP, "none/texture clamp"},
 constexpr double layer_width = 10.5, full_height = 23.5;
 
 // A layer with its "dismiss" button. Its label has the bar's title, a separator and `topic`.
-LAYER *new_layer(const COLORBAR *bar, const char *topic, char separator, double height)
+LAYER *new_layer(const COLORBAR *bar, const char *topic, char separator, double width,
+                 double height)
 {
     const char *title = bar->title;
     const std::string name = title ? format("%s-%s", title, topic) : topic;
     const std::string label = title ? format("\"%.25s\"%c%s", title, separator, topic) : topic;
-    LAYER *layer = new_item(Layer, I_Name, name.c_str(), I_Label, label.c_str(), I_Size,
-                            layer_width, height, I_Pos, 0, 0, I_End);
+    LAYER *layer = new_item(Layer, I_Name, name.c_str(), I_Label, label.c_str(), I_Size, width,
+                            height, I_Pos, 0, 0, I_End);
     send(layer, "set-fill-mode", mfCreatorRelative);
     ITEM *dismiss = new_item(Button, I_Name, "dismiss", I_Instance, layer, I_Method, "hide",
                              I_Redraw, 0, I_End);
@@ -57,16 +58,16 @@ void attach(LAYER *layer, BUTTON *button)
 
 LAYER *new_values_layer(COLORBAR *bar)
 {
-    LAYER *layer = new_layer(bar, "values", ' ', 19.75);
+    LAYER *layer = new_layer(bar, "values", ' ', layer_width, 19.75);
     add(layer, {selector("modify-selector", 1,
                          {{values_page(bar), 0.5, 1}, {defaults_page(bar), 0.5, 1}})});
     return layer;
 }
 
-// It is as high as the main layer, so that a partition has room for the panel of an area.
+// It is the largest, since a partition needs room for the panel of an area inside its own.
 LAYER *new_modules_layer(COLORBAR *bar)
 {
-    LAYER *layer = new_layer(bar, "mapping", ' ', full_height);
+    LAYER *layer = new_layer(bar, "mapping", ' ', 12, full_height);
     ITEM *mode = choice(ComboButton, "border-mode", oormlabels, bar->oor_mode, bar, "set-oormode");
     watch(bar->choices[oor_choice], Reply(mode));
     add(layer, {labelled("border-mode-group", bfBorder, "border mode", "Out of Range:", mode),
@@ -127,7 +128,8 @@ void add_pages(LAYER *layer, COLORBAR *bar, Look look)
 void make_layers(COLORBAR *bar)
 {
     const Look look = chosen_look();
-    LAYER *layer = new_layer(bar, "colorshading", ':', look == plain_rulers ? 13.25 : full_height);
+    LAYER *layer = new_layer(bar, "colorshading", ':', layer_width,
+                             look == plain_rulers ? 13.25 : full_height);
     BUTTON *values = new_opener(bar, "values", "distinguished values", "change-values");
     BUTTON *modules = new_opener(bar, "modules", "select and edit mapping", "change-module");
     ITEM *shown = check_field("display-on-off", &bar->display, 1, {{"display", CB_SHOWN}});

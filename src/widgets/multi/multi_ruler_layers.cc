@@ -46,8 +46,8 @@ void add_row(GROUP *group, const Setting &setting, ITEM *control)
 {
     send(group, "add-inter",
          new_item(Group, I_Name, setting.row, I_Size, 7, 1, I_RSizeX, 1, I_Item,
-                  new_item(StaticText, I_Name, setting.text_name, I_Text, setting.text, I_Size, 3.5,
-                           1, I_End),
+                  new_item(StaticText, I_Name, setting.text_name, I_Text, setting.text, I_Size,
+                           4.25, 1, I_FillMode, mfNorthWest, I_End),
                   I_Item, control, I_End));
 }
 

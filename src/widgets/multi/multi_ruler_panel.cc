@@ -63,10 +63,10 @@ void make_zoom_row(MULTIRULER *ruler)
 void make_general_row(MULTIRULER *ruler)
 {
     GROUP *row = ruler->general_group = new_row("general", 0);
-    add_button(row, {Button, "get help", "?", "show-help-text", 0.06}, ruler->pure, mfNorthWest);
+    add_button(row, {Button, "get help", "?", "show-help-text", 0.08}, ruler->pure, mfNorthWest);
     const ButtonRow buttons[] = {
-        {Button, "get-config-menu", "Configure", "open-config", 0.22},
-        {Button, "activate-variable-button", "Activate", "open-value-xlist", 0.2},
+        {Button, "get-config-menu", "Configure", "open-config", 0.21},
+        {Button, "activate-variable-button", "Activate", "open-value-xlist", 0.19},
         {Button, "deactivate-variable-button", "Deactivate", "deactivate-variable", 0.24}};
     for (const ButtonRow &button : buttons) add_button(row, button, ruler, mfNorthWest);
     // The label names the mode that a click leads to.
