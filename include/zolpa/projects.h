@@ -4,6 +4,7 @@
 
 #include "zolpa/projects/help.h"
 #include "zolpa/projects/module.h"
+#include "zolpa/projects/opengl_tools.h"
 #include "zolpa/projects/project.h"
 
 #endif

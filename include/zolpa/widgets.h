@@ -19,6 +19,7 @@
 #include "zolpa/widgets/pickers.h"
 #include "zolpa/widgets/spline_editor.h"
 #include "zolpa/widgets/texts.h"
+#include "zolpa/widgets/values.h"
 #include "zolpa/widgets/vhdl.h"
 
 #endif

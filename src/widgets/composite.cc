@@ -14,6 +14,8 @@ void zl::unbind_members(GROUP *group)
             send(member, "set-variable", nullptr);
         else if (g_has_superclass(member, CheckField))
             reinterpret_cast<CHECKFIELD *>(member)->bit_field = nullptr;
+        else if (g_has_superclass(member, Checkbox))
+            reinterpret_cast<CHECKBOX *>(member)->variable = nullptr;
         else if (g_has_superclass(member, Group))
             unbind_members(as_group(member));
     }

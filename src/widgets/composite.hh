@@ -6,7 +6,7 @@
 namespace zl
 {
 
-// Unbinds all bars, text fields and check fields in a group, however deep. A widget whose members
+// Unbinds all bars, text fields and check boxes in a group, however deep. A widget whose members
 // edit its own record does so when it is freed: the client may end it while one of them still acts.
 void unbind_members(GROUP *group);
 

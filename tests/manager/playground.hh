@@ -1,5 +1,5 @@
-// Two layers with every widget, for tests in which a user does anything at all. What the buttons do
-// is what clients do: ask, compute for a while, and delete the panel or the very item that acts.
+// Three layers with every widget, for tests in which a user does anything at all. What the buttons
+// do is what clients do: ask, compute for a while, and delete the panel or the very item that acts.
 #pragma once
 
 #include <cstdlib>
@@ -18,11 +18,12 @@ using zl::send;
 
 struct PLAYGROUND {
     INSTANCE_FIELDS
-    LAYER *layer, *lists;
+    LAYER *layer, *lists, *editors;
     int whole, flag, bits, first_row;
     float real;
     double length, angle, part;
     char text[12];
+    VEC4 color;
 };
 
 ZL_CLASS(Playground, TreeObject, PLAYGROUND);
@@ -111,8 +112,26 @@ inline LAYER *show_layer(LAYER *layer)
     return layer;
 }
 
+// File lists stay out: the user would write files wherever he got to.
+inline LAYER *new_editors(PLAYGROUND *self)
+{
+    LAYER *layer = new_item(Layer, I_Name, "editors", I_Size, 9.5, 10.0, I_Pos, 2.5, 12.0, I_End);
+    ITEM *color = send(ColorAlpha_Sel, "new-instance", "paint", self->color);
+    ITEM *plane = send(Plane, "new-instance", &self->whole, &self->first_row, "plane");
+    ITEM *sphere =
+        send(Sphere, "new-instance", &self->part, &self->angle, nullptr, nullptr, "sphere");
+    for (ITEM *item : {color, plane, sphere}) {
+        send(item, "set-pref-size", item == color ? 9.0 : 4.5, 4.25);
+        send(item, "set-instance", self);
+        send(item, "set-method", "touched");
+        send(layer, "add-inter", item);
+    }
+    return layer;
+}
+
 inline void add_layers(PLAYGROUND *self)
 {
+    self->editors = show_layer(new_editors(self));
     const double all = MENU_MAX_SIZE;
     GROUP *buttons = new_item(Group, I_Name, "buttons", I_Size, all, 7.0, I_End);
     GROUP *values =
@@ -262,6 +281,7 @@ extern "C" inline void *playground_rebuild()
     zl::Self<PLAYGROUND> self(zl::on_instance);
     send(self->layer, "remove");
     send(self->lists, "remove");
+    send(self->editors, "remove");
     zl::test::add_layers(self);
     return self.done();
 }

@@ -1,6 +1,7 @@
 #include "record.h"
 
 #include <zolpa/menus/matrix_edit.h>
+#include <zolpa/projects/opengl_tools.h>
 #include <zolpa/widgets.h>
 
 FIELD(FILELIST, path_owner)
@@ -24,3 +25,7 @@ FIELD(ME_CONSTRUCTOR, notify_method)
 FIELD(MULTIEDITOR, constructor)
 FIELD(MATRIX_EDIT_VALUES, stretch)
 FIELD(MATRIX_EDIT, scene)
+FIELD(G_FLOAT, value)
+FIELD(G_VEC3, value)
+FIELD(TEXTURE_EDITOR, texture_matrix)
+FIELD(TUNEOGL, info_text)

@@ -72,9 +72,7 @@ SPLINE_EDITOR *open_editor(const FUNCTION_BAR1D *bar)
 // The check box in there is bound to the bar.
 void close_editor(FUNCTION_BAR1D *bar)
 {
-    if (!bar->editor_layer) return;
-    if (CHECKBOX *use = send(bar->editor_layer, "get-entry", nullptr, Checkbox))
-        use->variable = nullptr;
+    if (bar->editor_layer) unbind_members(as_group(bar->editor_layer));
     close_layer(bar->editor_layer);
 }
 

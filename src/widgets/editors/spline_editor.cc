@@ -117,20 +117,22 @@ size_t hash_of(const PURESPLINEEDITOR *pure)
     return hash;
 }
 
-void show_linear_mode(SPLINE_EDITOR *editor)
+void show_curve_state(SPLINE_EDITOR *editor)
 {
     PURESPLINEEDITOR *pure = editor->pure;
     pure->mode = (pure->mode & ~SE_LINEAR) | (spline_view::is_linear(pure) ? SE_LINEAR : 0);
-    ITEM *field = send(editor, "get-entry-by-name", "cf-lin-mode", 0);
-    if (!field) return;
-    send(field, "set", pure->spline ? ACTIVE : INACTIVE);
-    send(field, "update");
+    for (const char *name : {"cf-lin-mode", "b-delete"}) {
+        ITEM *control = send(editor, "get-entry-by-name", name, 0);
+        if (!control) continue;
+        send(control, "set", pure->spline ? ACTIVE : INACTIVE);
+        send(control, "update");
+    }
 }
 
 // The client himself has brought or taken the curve.
 void *take_note(Self<SPLINE_EDITOR> &self, bool succeeded)
 {
-    show_linear_mode(self);
+    show_curve_state(self);
     self->reported = hash_of(self->pure);
     return self.done_if(succeeded);
 }
@@ -167,7 +169,7 @@ extern "C" void *spline_editor_new_instance(const char *name)
          "mouse button  action\n        left: move node\n  shift-left: move plane\n"
          "   ctrl-left: hide/show nodes\n       right: new node\n shift-right: delete node\n"
          "  ctrl-right: fix node");
-    show_linear_mode(editor);
+    show_curve_state(editor);
     send(editor, "update");
     return self.done(editor);
 }
@@ -236,7 +238,7 @@ extern "C" void *spline_editor_load_spline(XLIST *list)
     if (!send(self->pure, "load-spline", list)) return self.done(nullptr);
     if (!is_chosen) return self.done();
     send(self->pure, "compute-window");
-    show_linear_mode(self);
+    show_curve_state(self);
     return self.done(send(self, "check-spline"));
 }
 ZL_METHOD(Spline_Editor, "load-spline", spline_editor_load_spline, 0);

@@ -194,6 +194,17 @@ TEST_F(Surface, MaterialFilesComeBackOrChangeNothing)
     EXPECT_EQ(material().emission[2], 0.3);
     EXPECT_EQ(device.attribute<double>(G_POINT_SIZE), 4);
     EXPECT_TRUE(fails("write pr", "missing/new.pr", "Error opening file."));
+
+    const auto size = std::filesystem::file_size("glow.pr");
+    click(spot_in(member(page, "write pr")));
+    control.later([&] { control.click("Yes"); });
+    control.later([&] { control.click("No"); });
+    {
+        FullDisk full(40);
+        enter("glow.pr");
+    }
+    EXPECT_TRUE(control.steps.empty());
+    EXPECT_EQ(std::filesystem::file_size("glow.pr"), size);
 }
 
 class SceneMaterial : public Appearance

@@ -140,6 +140,17 @@ TEST_F(SplineEditor, BadFilesAreReportedAndChangeNothing)
     EXPECT_EQ(client->calls, 0);
 }
 
+TEST_F(SplineEditor, AFullDiskLeavesTheOldFile)
+{
+    send(spline, "write", "old");
+    const auto size = std::filesystem::file_size("old.sp");
+    {
+        FullDisk full(20);
+        EXPECT_FALSE(send(spline, "write", "old"));
+    }
+    EXPECT_EQ(std::filesystem::file_size("old.sp"), size);
+}
+
 using FunctionBars = WidgetWindow;
 
 TEST_F(FunctionBars, FollowTheCurveOfTheirFileWhileItIsUsed)

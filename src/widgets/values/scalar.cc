@@ -1,0 +1,93 @@
+// G_Scalar, the base of the typed values: whether a value is set, and how it is to be printed. The
+// classes that hold one stand in typed_values.cc.
+#include <rpc/xdr.h>
+
+#include "kernel/objects/class.hh"
+#include "zolpa/kernel/xdr.h"
+#include "zolpa/widgets/values.h"
+
+using namespace zl;
+
+ZL_CLASS(G_Scalar, Root, G_SCALAR);
+ZL_CLASS(G_Number, G_Scalar, G_SCALAR);
+
+extern "C" void *g_scalar_free()
+{
+    Self<G_SCALAR> self(on_instance);
+    if (!self) return self.refuse();
+    self->print_format = g_strfree(self->print_format);
+    return self.done(send(self, "^free"));
+}
+ZL_METHOD(G_Scalar, "free", g_scalar_free, 0);
+
+/// Answers NULL: only numbers, and their classes, answer themselves.
+extern "C" void *g_scalar_is_num()
+{
+    Self<G_SCALAR> self(on_both);
+    return self.done(nullptr);
+}
+ZL_METHOD(G_Scalar, "is-num", g_scalar_is_num, 0);
+
+/// Answers the receiver, which may be a class.
+extern "C" void *g_number_is_num()
+{
+    Self<G_SCALAR> self(on_both);
+    return self.done();
+}
+ZL_METHOD(G_Number, "is-num", g_number_is_num, 0);
+
+/// Answers NULL when there is no value.
+extern "C" void *g_scalar_is_set()
+{
+    Self<G_SCALAR> self(on_instance);
+    if (!self) return self.refuse();
+    return self.done_if(self->flags & SCALAR_IS_SET);
+}
+ZL_METHOD(G_Scalar, "is-set", g_scalar_is_set, METHOD_UPDATES);
+
+/// From now on there is no value.
+extern "C" void *g_scalar_unset()
+{
+    Self<G_SCALAR> self(on_instance);
+    if (!self) return self.refuse();
+    self->flags &= ~SCALAR_IS_SET;
+    return self.done();
+}
+ZL_METHOD(G_Scalar, "unset", g_scalar_unset, changes);
+
+/// Keeps a copy of the format with which "inv-eval" prints; NULL brings the usual one back. It has
+/// one conversion of the value's type, and three for a vector.
+extern "C" void *g_scalar_set_print_format(const char *format)
+{
+    Self<G_SCALAR> self(on_instance);
+    if (!self) return self.refuse();
+    char *copy = format ? g_strdup(format) : nullptr;
+    g_strfree(self->print_format);
+    self->print_format = copy;
+    return self.done();
+}
+ZL_METHOD(G_Scalar, "set-print-format", g_scalar_set_print_format, changes);
+
+extern "C" void *g_scalar_softcopy(G_SCALAR *target)
+{
+    Self<G_SCALAR> self(on_instance);
+    if (!self) return self.refuse();
+    if (target && !g_has_superclass(target, self->isa))
+        return self.fail("g_scalar_softcopy: the target is of another type");
+    G_SCALAR *copy = send(self, "^softcopy", target);
+    if (!copy) return self.done(nullptr);
+    copy->flags = self->flags;
+    send(copy, "set-print-format", self->print_format);
+    return self.done(copy);
+}
+ZL_METHOD(G_Scalar, "softcopy", g_scalar_softcopy, METHOD_UPDATES);
+
+extern "C" void *g_scalar_xdr(XDR *xdrs)
+{
+    Self<G_SCALAR> self(on_instance);
+    if (!self) return self.refuse();
+    int version = 1;
+    return self.done_if(g_xdr_version(xdrs, &version) && version == 1 &&
+                        xdr_u_int(xdrs, &self->flags) && g_xdr_string(xdrs, &self->print_format));
+}
+ZL_METHOD(G_Scalar, "xdr", g_scalar_xdr, changes);
