@@ -49,7 +49,7 @@ protected:
 TEST_F(OpenGlTools, TexturesAreShownChangedDumpedAndKilled)
 {
     const unsigned char colors[] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 11, 12, 13, 14, 15, 16, 17, 18, 19};
-    const float greys[] = {0.25f, 1};
+    const float greys[] = {0.2f, 1}; // what eight bits can hold
     const int image = dev->add_texture(2, 3, 2, 1, 0, 3, G_RGB, G_TEXTURE_UNSIGNED_CHAR, nullptr,
                                        TEXTURE_KEEPS_DATA, colors);
     const int ramp = dev->add_texture(1, 2, 1, 1, 0, 1, G_LUMINANCE, G_TEXTURE_FLOAT, nullptr,
@@ -77,7 +77,7 @@ TEST_F(OpenGlTools, TexturesAreShownChangedDumpedAndKilled)
     click(spot_in(member(editor, "i-handle")));
     enter("99");
     EXPECT_EQ(editor->handle, ramp);
-    EXPECT_EQ(dumped(), "static const float texture_data [2*1] =\n{0.250,\n 1.000};\n");
+    EXPECT_EQ(dumped(), "static const float texture_data [2*1] =\n{0.200,\n 1.000};\n");
     for (int left : {image, -1}) {
         click("Kill!");
         EXPECT_EQ(editor->handle, left);
