@@ -21,7 +21,7 @@ constexpr double pi = std::numbers::pi;
 struct Quadrilateral {
     int p0, p1, p2, p3;
     bool is_oriented; // the triangles run along the side in opposite directions
-    bool is_whole;    // they have the same points there, and different ones elsewhere
+    bool is_whole;    // they have the same points there, and meet nowhere else
 
     Quadrilateral(const TRIANG2D *mesh, int e, int k, Link link)
     {
@@ -29,7 +29,8 @@ struct Quadrilateral {
         p0 = first[k], p1 = first[next(k)], p2 = second[link.side], p3 = first[previous(k)];
         const int a = second[next(link.side)], b = second[previous(link.side)];
         is_oriented = a == p3 && b == p1;
-        is_whole = (is_oriented || (a == p1 && b == p3)) && !repeats_a_point({p0, p1, p2, p3});
+        is_whole = (is_oriented || (a == p1 && b == p3)) && !repeats_a_point({p0, p1, p2, p3}) &&
+                   std::ranges::count(mesh->neighbour[e], link.element) == 1;
     }
 };
 

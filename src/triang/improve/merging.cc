@@ -25,7 +25,10 @@ public:
         for (const double *axis : {t->x, t->y, t->z})
             for (int i = 0; axis && i < count; i++)
                 if (std::isfinite(axis[i])) extent = std::max(extent, std::abs(axis[i]));
-        scale = 1 / std::max(32 * reach, 1e-14 * extent); // so that a cell's number fits a long
+        // Wide cells are looked at alone more often, but must not hold much of the mesh.
+        const double width =
+            std::clamp(extent / std::sqrt(16.0 * count + 1), 2 * reach, 32 * reach);
+        scale = 1 / std::max(width, 1e-14 * extent); // so that a cell's number fits a long
         while (mask < size_t(count)) mask = 2 * mask + 1;
         first.resize(mask + 2);
         std::vector<uint32_t> buckets(count);

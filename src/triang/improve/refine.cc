@@ -61,8 +61,7 @@ private:
     bool is_same_edge(int e, int k, Link link) const
     {
         return share_points(mesh, e, k, link.element, link.side) &&
-               !repeats_a_point(mesh->vertex[e]) && !repeats_a_point(mesh->vertex[link.element]) &&
-               across(mesh, link.element, link.side).side == k;
+               !repeats_a_point(mesh->vertex[e]) && !repeats_a_point(mesh->vertex[link.element]);
     }
 
     void split(int e)

@@ -32,9 +32,11 @@ public:
         if (!inner) current = star.members[0].element;
         double area = 0;
         for (const Star::Member &member : star.members) {
+            const int outer = mesh->neighbour[member.element][member.corner];
             if (member.exit != (inner ? previous(member.corner) : next(member.corner)) ||
-                !remember(member.element))
+                (outer >= 0 && corner(outer) >= 0))
                 return "remove : the triangles at this point do not fit together";
+            remember(member.element);
             area += signed_area(mesh, member.element);
         }
         sense = area < 0 ? -1 : 1;
@@ -82,19 +84,15 @@ private:
         return sense * (ux * vy - uy * vx) > 1e-12 * std::hypot(ux, uy) * std::hypot(vx, vy);
     }
 
-    // Keeps a triangle and its neighbours as they are now. They must link back.
-    bool remember(int element)
+    // Keeps the neighbours of a triangle as they are now, and itself.
+    void remember(int element)
     {
-        for (int k = 0; k < 3; k++) {
-            const Link link = across(mesh, element, k);
-            if (link.element >= 0 && link.side < 0) return false;
-            for (int e : {element, link.element}) {
-                if (e < 0) continue;
-                std::copy_n(mesh->vertex[e], 3, before[e].vertex);
-                std::copy_n(mesh->neighbour[e], 3, before[e].neighbour);
-            }
+        const auto [a, b, c] = mesh->neighbour[element];
+        for (int e : {element, a, b, c}) {
+            if (e < 0) continue;
+            std::copy_n(mesh->vertex[e], 3, before[e].vertex);
+            std::copy_n(mesh->neighbour[e], 3, before[e].neighbour);
         }
-        return true;
     }
 
     // Whether the edge between two sectors can be flipped.

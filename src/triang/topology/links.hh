@@ -89,13 +89,20 @@ template <class Mesh> void join(Mesh *mesh, int e, int k, Link link)
     if (link.side >= 0) mesh->neighbour[link.element][link.side] = e;
 }
 
-// Not so where more than two elements meet at a side.
+// Whether the linked sides form pairs. Not so where more than two elements meet at a side.
 template <class Mesh> bool has_mutual_links(const Mesh *mesh)
 {
+    long unanswered = 0; // links to later elements, less those to earlier ones
     for (int e = 0; e < mesh->number_of_elements; e++)
-        for (int f : mesh->neighbour[e])
-            if (f >= 0 && (f == e || corner_with(mesh->neighbour[f], e) < 0)) return false;
-    return true;
+        for (int k = 0; k < corner_count<Mesh>; k++) {
+            const int f = mesh->neighbour[e][k];
+            if (f < 0) continue;
+            unanswered += f > e ? 1 : -1;
+            if (f > e) continue;
+            const int side = across(mesh, e, k).side;
+            if (side < 0 || across(mesh, f, side).side != k) return false;
+        }
+    return !unanswered;
 }
 
 // ---- before a method begins; what is wrong is reported
