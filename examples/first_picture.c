@@ -7,7 +7,7 @@
  *
  * for complex numbers w and an angle a, 0 for the catenoid and 90 degrees for the helicoid. This
  * program stores the surface for some angles. The library finds all others, draws the surface
- * shaded and its triangles as a wire frame, and lets the user bend and turn it. */
+ * shaded and its triangles as a wire frame, and its menus let the user bend and turn it. */
 #include <math.h>
 
 #include <zolpa.h>
@@ -15,9 +15,7 @@
 enum { ROWS = 30, COLUMNS = 60, STEPS = 72 };
 
 static const double degree = 3.14159265358979323846 / 180;
-
-/* What the panel shows and changes, in degrees. */
-static double bend = 45, turn = -175, tilt = 35;
+static const double first_angle = 45;
 
 /* ---- the surface */
 
@@ -72,7 +70,8 @@ static TIMESCENE *new_scene(const char *name, TIMESTEP *series, int mode)
 {
     TIMESCENE *scene = ZOLPA(TimeScene, "new-instance")(name);
     ZOLPA(scene, "set-dynamic")(series);
-    scene->sync = 1; /* its time is set by "syncronize" */
+    scene->time = first_angle;
+    scene->sync = 1; /* it follows the ruler for the local time */
     scene->suprop = ZOLPA(Suprop, "new-instance")(name);
     scene->suprop->enable = SUPROP_GRID_PATCH | SUPROP_LINE_COLOR;
     scene->suprop->grid_patch = mode;
@@ -101,105 +100,41 @@ static void set_light(GRAPHICDEVICE *dev)
     }
 }
 
-/* ---- what the user does: messages to the view, the scene that contains the two others */
-
-static void *view_changed(void)
+/* Seen from behind and above. */
+static void set_view(GRAPHICDEVICE *dev)
 {
-    SCENE *self = start_method(2);
-    double turn_axis[4] = {0, 1, 0, turn * degree}, tilt_axis[4] = {1, 0, 0, tilt * degree};
-    MATRIX44 turned, tilted;
-    g_build_transform_matrix(G_TRANSFORM_ROTATE, turned, turn_axis);
-    g_build_transform_matrix(G_TRANSFORM_ROTATE, tilted, tilt_axis);
-    g_matrix44_mult(self->matrix, tilted, turned);
-    ZOLPA(self, "syncronize")(bend);
-    end_method(self);
-    return self;
+    double turn[4] = {0, 1, 0, -175 * degree}, tilt[4] = {1, 0, 0, 35 * degree};
+    MATRIX44 rotation;
+    g_build_transform_matrix(G_TRANSFORM_ROTATE, rotation, turn);
+    dev->transform(G_MODE_SET, G_MATRIX_VIEW, rotation);
+    g_build_transform_matrix(G_TRANSFORM_ROTATE, rotation, tilt);
+    dev->transform(G_TRANSFORM_LEFT, G_MATRIX_VIEW, rotation);
 }
 
-/* Without the shaded surface only the wire frame is left. */
-static void *view_set_look(int shaded)
+/* The menu's ruler for the local time shows the angle. It follows the main time, which the button
+ * ">" plays from 0 to 1. */
+static void set_time(MANAGER *manager)
 {
-    SCENE *self = start_method(2);
-    ZOLPA(self->object, "set-method")(shaded ? "display" : "no-display");
-    end_method(self);
-    return self;
+    FUNCTION_BAR1D *ruler = ZOLPA(manager, "path-to-item")("/main/manag/local/time");
+    ZOLPA(ruler, "set-scale")(360.0);
+    ZOLPA(ruler, "set-print-format")("%.0f");
+    ZOLPA(ruler->spline, "set-linear")(0.0, 360.0, 0.0, 1.0, 3, 10);
+    g_maintime = first_angle / 360;
+    ZOLPA(g_main_time_ruler, "update")();
+    ZOLPA(ruler, "set-effect")(1);
 }
-
-/* Bends the surface by 40 degrees in a second, until the user presses "abort". */
-static void *view_play(void)
-{
-    SCENE *self = start_method(2);
-    MANAGER *manager = ZOLPA(Manager, "get-stdmgr")();
-    double start = bend;
-    unsigned began = g_time_usec();
-    ZOLPA(manager, "disable-menu")(&bend, 0.0, 360.0, dfDouble);
-    while (ZOLPA(manager, "process-events")(NULL)) {
-        bend = fmod(start + 40e-6 * (g_time_usec() - began), 360);
-        ZOLPA(self, "changed")();
-        ZOLPA(manager, "set-graphic-redraw")(1);
-    }
-    ZOLPA(manager, "enable-menu")();
-    end_method(self);
-    return self;
-}
-
-static SCENE *new_view(TIMESCENE *scenes)
-{
-    CLASS *View = ZOLPA(Scene, "new-class")("View", (int)sizeof(SCENE));
-    ZOLPA(View, "add-method")("changed", view_changed);
-    ZOLPA(View, "add-method")("set-look", view_set_look);
-    ZOLPA(View, "add-method")("play", view_play);
-    SCENE *view = ZOLPA(View, "new-instance")("view");
-    ZOLPA(view, "set-object")(scenes);
-    view->matrix_flag = G_MATRIX_MODEL;
-    ZOLPA(view, "changed")();
-    return view;
-}
-
-/* ---- the panel */
-
-/* clang-format off */
-static ITEM *new_ruler(const char *name, double *degrees, double min, double max, SCENE *view)
-{
-    return new_item(Ruler, I_Name, name,
-                    I_Size, MENU_MAX_SIZE, 1.0, I_FillMode, mfNorthWest,
-                    I_Var, degrees, dfDouble, I_PrintFormat, "%.0f",
-                    I_MinMax, min, max, I_Offset, min, I_Scale, max - min, I_StepSize, 5.0,
-                    I_Instance, view, I_Method, "changed", I_End);
-}
-
-static GROUP *new_panel(SCENE *view)
-{
-    static const BUTTON_LABEL looks[] = {{1, "shaded"}, {0, "wire frame"}, {0, NULL}};
-    ITEM *bend_ruler = new_ruler("bend", &bend, 0, 360, view);
-    ITEM *turn_ruler = new_ruler("turn", &turn, -180, 180, view);
-    ITEM *tilt_ruler = new_ruler("tilt", &tilt, -90, 90, view);
-    ITEM *look = new_item(Cycle_Button, I_Name, "look", I_LabelList, looks,
-                          I_RSizeX, 0.5, I_SizeY, 1.0, I_FillMode, mfNorthWest,
-                          I_Instance, view, I_Method, "set-look", I_End);
-    ITEM *play = new_item(Button, I_Name, "play", I_SideEffect, bend_ruler,
-                          I_RSizeX, 0.5, I_SizeY, 1.0, I_FillMode, mfNorthWest,
-                          I_Instance, view, I_Method, "play", I_End);
-    return new_item(Group, I_Name, "Minimal surface", I_Border, bfBorder | bfTitle,
-                    I_Size, MENU_MAX_SIZE, 5.25, I_FillMode, mfNorthWest,
-                    I_Item, bend_ruler, I_Item, turn_ruler, I_Item, tilt_ruler,
-                    I_Item, look, I_Item, play, I_End);
-}
-/* clang-format on */
 
 int main(void)
 {
     MANAGER *manager = ZOLPA(Manager, "get-stdmgr")();
     if (!manager) return 1;
     set_light(manager->graphic);
+    set_view(manager->graphic);
+    set_time(manager);
 
     TIMESTEP *series = new_series();
     TIMESCENE *shaded = new_scene("shaded", series, G_PATCH);
-    TIMESCENE *wires = new_scene("wires", series, G_GRID);
-    ZOLPA(shaded, "set-next")(wires);
-    SCENE *view = new_view(shaded);
-
-    ZOLPA(manager, "add-inter")(new_panel(view));
-    ZOLPA(manager, "handle")(view); /* until the user presses "exit" */
+    ZOLPA(shaded, "set-next")(new_scene("wires", series, G_GRID));
+    ZOLPA(manager, "handle")(shaded); /* until the user presses "exit" */
     return 0;
 }

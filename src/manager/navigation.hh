@@ -22,6 +22,8 @@ struct Neighbours {
         if (of && send(of, "find-method", "follow")) send(of, "follow", object, code);
     }
 
+    bool leads_on(int cell) const { return object[cell] && code[cell] != ' ' && code[cell] != 'p'; }
+
     INSTANCE *right() const { return object[5]; } // a scene's object
     INSTANCE *below() const { return object[7]; } // the next scene
 };

@@ -12,6 +12,7 @@
 #include "kernel/objects/class.hh"
 #include "manager/recording_control.hh"
 #include "manager/standard.hh"
+#include "menus/menu.hh"
 #include "zolpa/widgets/button.h"
 
 // Calls what a test wants to happen when it is drawn, or when a button is pressed.
@@ -48,6 +49,7 @@ protected:
     {
         manager = send(Manager, "get-stdmgr");
         manager->ask_on_exit = 0;
+        show_page("opts"); // where the panels are
         actor = send(Actor, "new-instance", "actor");
         actor->display = &display;
         actor->act = &act;

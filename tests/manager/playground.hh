@@ -10,6 +10,7 @@
 #include "kernel/objects/class.hh"
 #include "manager/items/members.hh"
 #include "manager/standard.hh"
+#include "menus/menu.hh"
 #include "zolpa/kernel/tree_object.h"
 #include "zolpa/widgets.h"
 #include "zolpa/widgets/icon_button.h"
@@ -156,6 +157,11 @@ inline void add_layers(PLAYGROUND *self)
 inline PLAYGROUND *new_playground()
 {
     PLAYGROUND *self = send(Playground, "new-instance", "playground");
+    if (zl::test::item_at("/main/top-row")) { // the other pages lead to files, and to what stays
+        zl::test::show_page("opts");
+        for (std::string page : {"light", "surf", "trans", "manag"})
+            send(zl::test::item_at("/main/top-row/" + page), "set", INACTIVE);
+    }
     add_layers(self);
     return self;
 }

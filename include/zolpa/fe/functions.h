@@ -46,5 +46,8 @@ ZL_DECLARE_CLASS(Fe3d)
 void fe2d_function(FE2D *self, int element, const double *coord, double *values);
 void fe3d_function(FE3D *self, int element, const double *coord, double *values);
 
+/* What "read" gives an Fe3d whose data only the client understands: it asks him for a function. */
+void tunix(FE3D *self, int element, const double *coord, double *values);
+
 ZL_END_C
 #endif

@@ -68,3 +68,32 @@ void DeviceState::set_on(GRAPHICDEVICE *dev)
         if (number > 0) dev->lightsource(G_MODE_SET, number, &lights[i]);
     }
 }
+
+namespace
+{
+
+template <class Action> void for_attributes(StoredStatus &status, Action action)
+{
+    action(G_BACKGROUND_COLOR, status.background);
+    action(G_LINE_COLOR, status.line_color);
+    action(G_LINE_WIDTH, status.line_width);
+    action(G_ANTIALIAS, status.antialias);
+    action(G_DEPTHCUE, status.depth_cue);
+    action(G_PATCH_SUPROP, status.surface);
+    action(G_TEXT_COLOR, status.text_color);
+    action(G_LIGHT_MODEL, status.light_model);
+}
+
+} // namespace
+
+StoredStatus::StoredStatus(GRAPHICDEVICE *dev) : DeviceState()
+{
+    for_attributes(*this, [dev](int type, auto &value) { get(dev, type, value); });
+    read_from(dev);
+}
+
+void StoredStatus::set_on(GRAPHICDEVICE *dev)
+{
+    for_attributes(*this, [dev](int type, auto &value) { set(dev, type, value); });
+    DeviceState::set_on(dev);
+}

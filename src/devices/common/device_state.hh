@@ -112,4 +112,16 @@ struct DeviceState {
     void set_on(GRAPHICDEVICE *dev);
 };
 
+// All that a status file holds of a device.
+struct StoredStatus : DeviceState {
+    VEC3 background = {}, line_color = {}, text_color = {};
+    int line_width = 0, antialias = 0, light_model = 0;
+    DEPTHCUE_TYPE depth_cue = {};
+    SUPROP_DEV surface = {};
+
+    StoredStatus() : DeviceState() {}
+    explicit StoredStatus(GRAPHICDEVICE *dev);
+    void set_on(GRAPHICDEVICE *dev);
+};
+
 } // namespace zl

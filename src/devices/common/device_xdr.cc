@@ -13,28 +13,6 @@ namespace
 
 constexpr const char *too_many_lights = "g_xdr_graphicdevice: too many lightsources";
 
-// What travels besides the matrices, modes and lights.
-struct Attributes {
-    VEC3 background, line_color;
-    int line_width, antialias;
-    DEPTHCUE_TYPE depth_cue;
-    SUPROP_DEV surface;
-    VEC3 text_color;
-    int light_model;
-
-    template <class Action> void for_each(Action action)
-    {
-        action(G_BACKGROUND_COLOR, background);
-        action(G_LINE_COLOR, line_color);
-        action(G_LINE_WIDTH, line_width);
-        action(G_ANTIALIAS, antialias);
-        action(G_DEPTHCUE, depth_cue);
-        action(G_PATCH_SUPROP, surface);
-        action(G_TEXT_COLOR, text_color);
-        action(G_LIGHT_MODEL, light_model);
-    }
-};
-
 int code_mode(XDR *xdrs, int *mode)
 {
     int code = *mode == G_GRID ? 1 : *mode == G_TEXTURE ? 2 : 0;
@@ -75,44 +53,39 @@ int code_lights(XDR *xdrs, DeviceState &state)
     return (xdr::writes(xdrs) ? write_lights : read_lights)(xdrs, state.lights, state.light_count);
 }
 
-int code_state(XDR *xdrs, Attributes &attributes, DeviceState &state)
+int code_state(XDR *xdrs, StoredStatus &state)
 {
     int version = 2;
     if (!g_xdr_version(xdrs, &version) || version < 1) return 0;
-    if (!g_xdr_vec3(xdrs, attributes.background) || !g_xdr_vec3(xdrs, attributes.line_color) ||
-        !xdr_int(xdrs, &attributes.line_width) || !xdr_int(xdrs, &attributes.antialias) ||
-        !g_xdr_depthcue_type(xdrs, &attributes.depth_cue) ||
-        !g_xdr_suprop_dev(xdrs, &attributes.surface) || !g_xdr_vec3(xdrs, attributes.text_color) ||
-        !g_xdr_matrix44(xdrs, state.model) || !g_xdr_matrix44(xdrs, state.view) ||
-        !g_xdr_matrix44(xdrs, state.projection) || !code_mode(xdrs, &state.grid_patch))
+    if (!g_xdr_vec3(xdrs, state.background) || !g_xdr_vec3(xdrs, state.line_color) ||
+        !xdr_int(xdrs, &state.line_width) || !xdr_int(xdrs, &state.antialias) ||
+        !g_xdr_depthcue_type(xdrs, &state.depth_cue) || !g_xdr_suprop_dev(xdrs, &state.surface) ||
+        !g_xdr_vec3(xdrs, state.text_color) || !g_xdr_matrix44(xdrs, state.model) ||
+        !g_xdr_matrix44(xdrs, state.view) || !g_xdr_matrix44(xdrs, state.projection) ||
+        !code_mode(xdrs, &state.grid_patch))
         return 0;
     // The first version knew no limit of the mode.
     if (version == 1)
         state.global_grid_patch = state.grid_patch;
     else if (!code_mode(xdrs, &state.global_grid_patch))
         return 0;
-    return code_lights(xdrs, state) && xdr_int(xdrs, &attributes.light_model);
+    return code_lights(xdrs, state) && xdr_int(xdrs, &state.light_model);
 }
 
 int write_state(XDR *xdrs, GRAPHICDEVICE *dev)
 {
     if (dev->attribute(G_MODE_ASK, G_LIGHT_NUMBER, nullptr) > MAX_NUMBER_OF_LIGHTS)
         return error(too_many_lights);
-    Attributes attributes = {};
-    DeviceState state = {};
-    attributes.for_each([dev](int type, auto &value) { get(dev, type, value); });
-    state.read_from(dev);
-    return code_state(xdrs, attributes, state);
+    StoredStatus state(dev);
+    return code_state(xdrs, state);
 }
 
 int read_state(XDR *xdrs, GRAPHICDEVICE *dev)
 {
-    Attributes attributes = {};
-    DeviceState state = {};
-    if (!code_state(xdrs, attributes, state)) return 0;
-    attributes.for_each([dev](int type, auto &value) { set(dev, type, value); });
+    StoredStatus state;
+    if (!code_state(xdrs, state)) return 0;
     state.set_on(dev);
-    if (!attributes.light_model)
+    if (!state.light_model)
         fprintf(stderr, "g_xdr_graphicdevice: be careful, light model is off\n");
     return 1;
 }

@@ -67,7 +67,7 @@ struct OGL_INFO {
     Colormap colormaps[number_of_buffer_modes];
     Window children[number_of_buffer_modes]; // one is mapped: that of the buffer mode in use
     Window parent;
-    long event_mask; // of the parent
+    long event_mask; // of all windows
     int buffer_mode;
 
     // The place before the window filled the screen; width 0 when it does not.

@@ -90,13 +90,25 @@ bool follow_window_size(OGL_INFO &info)
     return true;
 }
 
-// A new frame makes the pending events of the windows obsolete, but not the wish to interrupt it.
+// A new frame makes the pending events of the windows obsolete, but not what the user did there.
 void discard_events(const OGL_INFO &info)
 {
     XEvent event;
-    long mask = info.abort_mode ? ~(ButtonPressMask | ButtonReleaseMask) : ~0L;
+    constexpr long mask = StructureNotifyMask | ExposureMask | KeyPressMask;
     for (Window window : {info.parent, info.children[0], info.children[double_buffered]})
         while (window && XCheckWindowEvent(info.display, window, mask, &event)) continue;
+}
+
+// The middle button interrupts a frame. The others are left to the manager, who turns the picture.
+bool take_middle_click(const OGL_INFO &info, XEvent &event)
+{
+    auto is_one = [](Display *, XEvent *at, XPointer window) -> Bool {
+        return (at->type == ButtonPress || at->type == ButtonRelease) &&
+               at->xbutton.button == Button2 &&
+               at->xbutton.window == *reinterpret_cast<Window *>(window);
+    };
+    Window window = info.parent;
+    return XCheckIfEvent(info.display, &event, is_one, reinterpret_cast<XPointer>(&window));
 }
 
 void set_double_buffer(int on)
@@ -267,11 +279,8 @@ int zl::ogl::set_abort_mode(OGL_INFO &info, int mode)
     if (unsigned(mode) > abort_broken) return zl::error("grdev_ogl: set_abort_mode: invalid mode");
     if (mode == info.abort_mode) return 1;
     if (mode == abort_off || info.abort_mode == abort_off) {
-        constexpr long buttons = ButtonPressMask | ButtonReleaseMask;
-        info.event_mask = mode ? info.event_mask | buttons : info.event_mask & ~buttons;
-        XSelectInput(info.display, info.parent, info.event_mask);
         XEvent event;
-        while (XCheckWindowEvent(info.display, info.parent, buttons, &event)) continue;
+        while (take_middle_click(info, event)) continue;
     }
     info.abort_mode = mode;
     if (mode == abort_off) {
@@ -294,9 +303,8 @@ int g_ogl_user_break(void)
         return 1;
     }
     XEvent event;
-    while (
-        XCheckWindowEvent(info.display, info.parent, ButtonPressMask | ButtonReleaseMask, &event))
-        if (event.type == ButtonRelease && event.xbutton.button == Button2) {
+    while (take_middle_click(info, event))
+        if (event.type == ButtonRelease) {
             set_abort_mode(info, abort_broken);
             fprintf(stderr, "user break\n");
             return 1;

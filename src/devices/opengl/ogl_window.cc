@@ -209,6 +209,9 @@ bool create_parent(OGL_INFO &info, const char *name)
                                 {wish.x, wish.y, side, side}, gravity, border_width);
     if (trap.caught()) info.parent = None;
     if (!info.parent) return zl::error("graphic_gl_new_instance : cannot create parent window!");
+    // The windows inside pass on to the parent what the user does with the mouse.
+    XSelectInput(info.display, info.parent,
+                 info.event_mask | ButtonPressMask | ButtonReleaseMask | Button1MotionMask);
     zl::introduce_window(info.display, info.parent, resource, &hints);
     XMapWindow(info.display, info.parent);
     zl::await_window_event(info.display, info.parent, ExposureMask);

@@ -1,10 +1,13 @@
 // The frame of binary records: a record knows its version, its name and where it ends, so that a
 // reader finds the one that it looks for.
+#include "kernel/files/binary_record.hh"
+
 #include <cstring>
 #include <string>
 
 #include "kernel/objects/class.hh"
-#include "zolpa/kernel/textdev.h"
+#include "kernel/system/stack.hh"
+#include "zolpa/kernel/tree_object.h"
 
 const char *rev_control = "ZOLPA 3.14";
 
@@ -55,4 +58,30 @@ int g_position(const char *record_name, TEXTDEVICE *device)
             return zl::error("g_position : damaged record in data file");
     }
     return 0;
+}
+
+CLASS *zl::class_of_next_record(TEXTDEVICE *device)
+{
+    char version_text[TEXTDEVICE_STRING_SIZE], name[TEXTDEVICE_STRING_SIZE];
+    int start;
+    const bool read = device->tell(&start) && device->read_string(version_text) &&
+                      device->read_string(name) && device->seek(start, SEEK_SET);
+    return read ? class_named(name) : nullptr;
+}
+
+INSTANCE *zl::read_tree_object(CLASS *isa)
+{
+    if (!g_is_subclass_of(isa, TreeObject) || !send(isa, "find-method", "read")) return nullptr;
+    if (!stack_is_low()) return send(isa, "read");
+    error("read : the records are nested too deeply");
+    return nullptr;
+}
+
+bool zl::read_reals(const TEXTDEVICE *device, int version, std::vector<double> &values, long count)
+{
+    if (version >= 3) return read_values(device, values, count);
+    std::vector<float> narrow;
+    if (!read_values(device, narrow, count)) return false;
+    values.insert(values.end(), narrow.begin(), narrow.end());
+    return true;
 }

@@ -92,7 +92,8 @@ void place_in_cascade(LAYER *layer, Size window, VEC2 place)
         place[0] = last_x++;
     }
     if (layer->pref_pos[1] == MENU_AUTO_POSITION) {
-        if (last_y - layer->constr_size[1] < 0) last_y = window.height;
+        const bool is_inside = last_y - layer->constr_size[1] >= 0 && last_y <= window.height;
+        if (!is_inside) last_y = window.height; // also when the window has shrunk
         place[1] = last_y--;
     }
 }

@@ -2,6 +2,7 @@
 #include "manager/main_loop/main_loop.hh"
 
 #include <cstdio>
+#include <thread>
 
 #include "kernel/objects/class.hh"
 #include "manager/dialogs/wait_states.hh"
@@ -114,6 +115,23 @@ void g_manager_dispatch_event(MANAGER *manager, CTL_EVENT *event)
     case EV_CLOSE: // as if the user pressed the exit button
         send(Button, "exit", nullptr);
         return;
+    }
+}
+
+void zl::show_until_middle_button(MANAGER *manager, const std::function<void()> &draw,
+                                  const std::function<void()> &meanwhile)
+{
+    draw();
+    CTL_EVENT event;
+    while (manager->control && g_ctl_handle_finish_button && !manager->control->middle_button() &&
+           manager->control->handle_events(&event, 0)) {
+        if (event.type == EV_PRESS && event.code == EV_BUTTON2) return;
+        if (event.type == EV_REFRESH && !is_in_control_window(&event))
+            draw();
+        else if (event.type && !(event.type & input))
+            g_manager_dispatch_event(manager, &event);
+        if (meanwhile) meanwhile();
+        if (!event.type) std::this_thread::sleep_for(std::chrono::milliseconds(2));
     }
 }
 

@@ -1,6 +1,8 @@
 // Taking events, for the main loop and for those inside it: long computations and message boxes.
 #pragma once
 
+#include <functional>
+
 #include "zolpa/manager/manager.h"
 
 namespace zl
@@ -9,6 +11,11 @@ namespace zl
 // Stores the next event, of the user or a recorded one. Without any it waits, or answers false.
 // When the control window is gone it answers false, too, and the main loop is asked to end.
 bool next_event(MANAGER *manager, CTL_EVENT *event, bool wait);
+
+// Shows a picture that `draw` makes, and makes again when it was covered, until the user presses
+// the middle mouse button. Whatever else he does is dropped. `meanwhile` is called again and again.
+void show_until_middle_button(MANAGER *manager, const std::function<void()> &draw,
+                              const std::function<void()> &meanwhile = {});
 
 // Whether the user leaves the program while "handle" is still running.
 inline bool is_leaving(const MANAGER *manager)

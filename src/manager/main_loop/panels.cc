@@ -60,6 +60,13 @@ void replace_rest(MANAGER *manager, HANDLE_NODE *&link, const void *key, int cou
     link = current_panel = new_panel(key, count, new_panel(nullptr, 0, nullptr));
 }
 
+HANDLE_NODE *last_panel(const MANAGER *manager)
+{
+    HANDLE_NODE *panel = manager->handles;
+    while (panel && panel->next && panel->next->key) panel = panel->next;
+    return panel;
+}
+
 } // namespace
 
 void zl::begin_panels()
@@ -69,14 +76,19 @@ void zl::begin_panels()
 
 void zl::add_to_panel(const MANAGER *manager, ITEM *item)
 {
-    HANDLE_NODE *panel = manager->handles;
-    while (panel && panel->next && panel->next->key) panel = panel->next;
+    HANDLE_NODE *panel = last_panel(manager);
     for (int i = 0; panel && i < panel->count; i++) {
         if (panel->items[i]) continue;
         panel->items[i] = item;
         when_freed(item, item_freed, panel);
         return;
     }
+}
+
+void zl::shorten_panel(const MANAGER *manager)
+{
+    HANDLE_NODE *panel = last_panel(manager);
+    if (panel && panel->count > 0 && !panel->items[panel->count - 1]) panel->count--;
 }
 
 // Answers the manager when the caller has to add the items of its panel now.

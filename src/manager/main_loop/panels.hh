@@ -12,6 +12,9 @@ void begin_panels();
 // Notes an item in the panel that was made last, if there is room for it.
 void add_to_panel(const MANAGER *manager, ITEM *item);
 
+// An item of the panel that was made last will not come.
+void shorten_panel(const MANAGER *manager);
+
 // The end of a manager.
 void release_panels(MANAGER *manager);
 

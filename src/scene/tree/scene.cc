@@ -211,14 +211,18 @@ bool has_other_use(const CLASS *isa, const char *name)
 
 } // namespace
 
-bool zl::check_display_method(const XDR *xdrs, const char *in_file, char *&stored,
-                              const char *function)
+bool zl::may_display(const char *in_file, const char *function)
 {
-    if (!in_file) return true;
     const char *name = skip_prefixes(in_file);
     if (!has_code(in_file) && (g_is_display_method(name) || !has_other_use(Root, name)))
         return true;
-    error(format("%s: \"%s\" is no display method", function, name).c_str());
+    return error(format("%s: \"%s\" is no display method", function, name).c_str());
+}
+
+bool zl::check_display_method(const XDR *xdrs, const char *in_file, char *&stored,
+                              const char *function)
+{
+    if (!in_file || may_display(in_file, function)) return true;
     if (xdrs->x_op == XDR_DECODE) stored = g_strfree(stored);
     return false;
 }

@@ -54,6 +54,7 @@ bool hides_object(const char *method);
 // they like, so that only those are refused which are known to be none, and names with a code,
 // which could stand for any method. Reading drops such a name from where it is stored; writing
 // fails, too, since the file could not be read.
+bool may_display(const char *in_file, const char *function);
 bool check_display_method(const XDR *xdrs, const char *in_file, char *&stored,
                           const char *function = __builtin_FUNCTION());
 

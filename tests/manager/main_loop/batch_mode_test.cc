@@ -30,7 +30,11 @@ TEST(BatchMode, OpensNoWindowUntilItEnds)
     g_batch_mode = 0;
     RecordingDevice device;
     RecordingControl control;
-    control.later([&] { EXPECT_TRUE(control.shows("working")); });
+    control.later([&] { // the layers cover the message line
+        for (const char *layer : {"/everything", "/lists"}) send(item_at(layer), "hide");
+        send(manager, "check-refresh");
+        EXPECT_TRUE(control.shows("working"));
+    });
     EXPECT_EQ(send(manager, "handle", playground), manager);
     EXPECT_EQ(device.frames, 1);
     send(playground, "delete");
