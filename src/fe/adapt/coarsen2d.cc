@@ -76,7 +76,7 @@ void coarsen(ADAPT2D *mesh, Remains<ADAPT2D> &remains, int e)
         std::minmax(mesh->neighbour[pair->kept][side], mesh->neighbour[pair->removed][side]);
     const bool is_inner = high >= 0;
     const Pair across = {low, high};
-    if (remains.elements_at(middle) != (is_inner ? 4 : 2)) return;
+    if (remains.elements_at(middle) != (is_inner ? 4 : 2) || across == *pair) return;
     if (is_inner && (low < 0 || pair_of(mesh, low) != across || middle_of(mesh, across) != middle))
         return;
     announce(mesh, *pair);

@@ -22,7 +22,7 @@ struct Half {
 int newest_corner(const REFINE3D &record)
 {
     const int edge = refinement_edge(record), face = newest_face(record);
-    if (edge == no_edge) return -1;
+    if (edge == no_edge || marked_edge(record, face) == no_edge) return -1;
     const int apex = apex_of(record, face);
     for (int corner : g_tetra_info.kant2flach[edge])
         if (level_of(record) % 3 ? corner == apex : corner != apex && corner != face) return corner;
@@ -56,6 +56,8 @@ public:
     }
 
 private:
+    int end_of(Half half) const { return mesh->vertex[half.element][half.end]; }
+
     Half brother_of(Half half) const
     {
         return {mesh->neighbour[half.element][half.end], half.middle, half.end};
@@ -93,7 +95,7 @@ private:
     bool find_ring(int e)
     {
         const std::optional<Half> start = as_half(e);
-        if (!start) return false;
+        if (!start || end_of(*start) == end_of(brother_of(*start))) return false;
         ring.assign(1, *start);
         int face = 0;
         while (face == start->end || face == start->middle) face++;
@@ -109,7 +111,6 @@ private:
     // Answers where the walk ends: at its start, or at a boundary code. None at an obstacle.
     std::optional<int> walk(Half start, int face)
     {
-        auto end_of = [&](Half half) { return mesh->vertex[half.element][half.end]; };
         const int middle = mesh->vertex[start.element][start.middle];
         for (Half here = start; int(ring.size()) <= remains.elements_at(middle);) {
             const int e = mesh->neighbour[here.element][face];

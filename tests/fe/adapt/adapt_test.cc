@@ -8,6 +8,7 @@
 #include "triang/mesh.hh"
 #include "triang/storage/triang_point.hh"
 #include "zolpa/fe.h"
+#include "zolpa/kernel/textdev.h"
 #include "zolpa/manager/manager.h"
 
 using namespace zl;
@@ -300,6 +301,32 @@ TEST(Adapt3d, TellsWhatMovesWhenItIsCoarsened)
     EXPECT_LT(mesh->number_of_points, int(points.size()));
     for (int i = 0; i < mesh->number_of_points; i++) EXPECT_EQ(points[i], point_at(mesh, i));
     for (int e = 0; e < mesh->number_of_elements; e++) EXPECT_NEAR(volumes[e], volume(e), 1e-12);
+    send(mesh, "delete");
+}
+
+TEST(Adapt3d, KeepsItsHistoryInBinaryRecords)
+{
+    ADAPT3D *mesh = make_spindle(5);
+    const Size size = checked_size(mesh);
+    for (int step = 0; step < 3; step++) send(mesh, "refine-global-send");
+    const std::string path = testing::TempDir() + "records" + std::to_string(getpid());
+    auto with_file = [&](CLASS *isa, void *receiver, const char *message) {
+        TEXTDEVICE *device = send(isa, "new-instance", path.c_str());
+        send(device, "set-stddev");
+        ADAPT3D *result = send(receiver, message);
+        send(device, "delete");
+        return result;
+    };
+    ASSERT_TRUE(with_file(OutputFile, mesh, "write"));
+    ADAPT3D *read = with_file(InputFile, Adapt3d, "read");
+    ASSERT_TRUE(read);
+    coarsen_fully(read);
+    expect_size(read, size);
+    EXPECT_EQ(read->number_of_elements, 5);
+    ASSERT_EQ(truncate(path.c_str(), 200), 0);
+    EXPECT_FALSE(with_file(InputFile, Adapt3d, "read"));
+    remove(path.c_str());
+    send(read, "delete");
     send(mesh, "delete");
 }
 

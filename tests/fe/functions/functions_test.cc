@@ -103,7 +103,6 @@ TEST(Fe3d, GradientsOfQuadraticFunctionsAreExactAtAnyScale)
 // The solid outlives its source, whose triangles run either way round.
 TEST(Fe2d, SweepsItsFunctionThroughSpace)
 {
-    if (!send(Triang2d, "find-method", "rot")) GTEST_SKIP(); // STAND-IN
     auto identity = [](FE2D *self, int e, const double *coord, double *values) {
         std::copy_n(position(self, e, coord).v, 2, values);
     };
