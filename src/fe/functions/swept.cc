@@ -73,7 +73,7 @@ int step_towards(const FE2D *mesh, PlanePoint &at, int came_from)
     Vec3 &lambda = at.lambda;
     const auto [lowest, highest] = std::minmax_element(lambda.v, lambda.v + 3);
     const int side = int(lowest - lambda.v), corner = int(highest - lambda.v);
-    const bool near_corner = std::abs(*highest - 1) < 0.01;
+    const bool near_corner = std::abs(*highest - 1) < 0.01 && *lowest > -0.01;
     const int other = mesh->neighbour ? mesh->neighbour[at.triangle][side] : -1;
     if (!near_corner && other >= 0 && other < mesh->number_of_elements && other != came_from)
         return other;
