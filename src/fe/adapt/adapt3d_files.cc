@@ -90,7 +90,7 @@ extern "C" void *adapt3d_read()
     Record record;
     if (!record.read(device)) return self.fail(complaint);
     ADAPT3D *mesh = self.is_class() ? send(self, "new-instance", record.name) : Reply(self);
-    if (mesh && send(mesh, "^read") && record.copy_to(mesh)) return self.done(mesh);
+    if (mesh && send(mesh, "@Fe3d:read") && record.copy_to(mesh)) return self.done(mesh);
     if (mesh && self.is_class()) send(mesh, "delete");
     return self.fail(complaint);
 }
