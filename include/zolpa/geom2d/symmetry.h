@@ -6,8 +6,13 @@
 
 ZL_BEGIN_C
 
-/* The maps of "reflect-non-linear". */
+/* The kinds of reflection. From REFLECT_CIRCLE on they are the maps of "reflect-non-linear". */
 enum {
+    REFLECT_AUTOMATIC = 1, /* whichever suits the curve */
+    REFLECT_PLANE = 2,
+    REFLECT_LINE = 4,
+    REFLECT_POINT = 8,
+    REFLECT_NORMAL = 16, /* the half-turn about the normal at a corner */
     REFLECT_CIRCLE = 32, /* inversion in the sphere whose great circle runs through three points */
     REFLECT_H3_PLANE = 64,
     REFLECT_H3_LINE = 128,
