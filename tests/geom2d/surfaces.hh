@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 #include <memory>
 #include <numbers>
+#include <utility>
 
 #include "geom2d/core/parts.hh"
 #include "zolpa/geom2d.h"
@@ -47,12 +48,20 @@ private:
     std::shared_ptr<GEOM2D> geom;
 };
 
+// Unless the test has used the project before, with them.
+inline void use_without_panels(const char *project)
+{
+    const int mode = std::exchange(g_batch_mode, 1);
+    EXPECT_TRUE(g_project_use(project, 1)) << project;
+    g_batch_mode = mode;
+}
+
 // The image of the unit square. Curve 0 runs along x at y = 0, and the others follow it round.
 inline Geom patch(int rows, int columns,
                   const std::function<Vec3(const Vec3 &)> &map = std::identity())
 {
-    static const bool in_use = g_project_use("build", 1) && g_project_use("dual", 1);
-    EXPECT_TRUE(in_use);
+    use_without_panels("build");
+    use_without_panels("dual");
     const VEC3 corners[] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}};
     Geom geom = send(Geom2d, "new-instance", "patch");
     send(geom, "build-quadr", corners, rows, columns, 0, 0);

@@ -139,7 +139,8 @@ bool mix(GEOM2D *geom, const Mixture &mixture, const Mixture &of_points, Name me
 {
     static const GEOM2D none = {};
     const GEOM2D *a = mixture.a, *b = mixture.b ? mixture.b : &none;
-    if (geom == a || geom == b) return error("geom2d_interpol: a surface can't be mixed into itself");
+    if (geom == a || geom == b)
+        return error("geom2d_interpol: a surface can't be mixed into itself");
     if (!make_room(geom, a)) return false;
     mix_points(geom, of_points);
     if (!mix_function(geom, of_points) || !copy_elements(mesh_of(a), mesh_of(geom)) ||

@@ -73,8 +73,8 @@ extern "C" void *surface_get_geom_status_buttons()
     Self<CLASS> self(on_both);
     if (!self) return self.refuse();
     if (gstatus) return self.done(gstatus);
-    ITEM *field = new_item(CheckField, I_Name, "geom status", I_Var, &gstatusflag, I_Size, 11.5, 1.0,
-                           I_End);
+    ITEM *field =
+        new_item(CheckField, I_Name, "geom status", I_Var, &gstatusflag, I_Size, 11.5, 1.0, I_End);
     if (!field) return self.fail("surface_get_geom_status_buttons: can't create checkfield");
     for (const auto &part : parts) {
         ITEM *box = send(field, "new-checkbox", part.label, part.bit, nullptr);

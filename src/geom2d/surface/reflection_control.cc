@@ -117,8 +117,8 @@ ITEM *settings_layer()
     ITEM *layer = new_item(Layer, I_Name, "config reflect", I_Size, 12.0, 15.5, I_Redraw, 0, //
                            I_Item, kinds, I_Item, links, I_Item, families, I_End);
     if (!layer) return nullptr;
-    ITEM *ok = new_item(Button, I_Name, "OK", I_Size, 5.0, 2.0, I_Pos, 6.0, 13.75, I_Instance, layer,
-                        I_Method, "reflect-ok", I_End);
+    ITEM *ok = new_item(Button, I_Name, "OK", I_Size, 5.0, 2.0, I_Pos, 6.0, 13.75, I_Instance,
+                        layer, I_Method, "reflect-ok", I_End);
     if (ok) send(layer, "add-inter", ok);
     return layer;
 }

@@ -200,7 +200,8 @@ void *copy_receiver(bool is_hard, SURFACE *target)
          {&SURFACE::domain, &SURFACE::gauss, &SURFACE::conjugate, &SURFACE::conj_inter}) {
         const CHAIN *original = self->*family;
         if (!original) refer(copy->*family, nullptr);
-        if (is_hard ? hardcopy_part(original, copy->*family) : softcopy_part(original, copy->*family))
+        if (is_hard ? hardcopy_part(original, copy->*family)
+                    : softcopy_part(original, copy->*family))
             continue;
         if (!target) send(copy, "delete");
         return self.fail("cannot create new surface");

@@ -18,7 +18,7 @@ public:
     // Its geometry and its domain are copies of these grids, one for each frame.
     explicit Film(const std::vector<Geom> &grids) : Film(send(Surface, "new-instance", "film"))
     {
-        EXPECT_TRUE(g_project_use("surface", 1));
+        use_without_panels("surface");
         film->num_of_frames = int(grids.size());
         film->task = G_TASK_GEOMETRY;
         EXPECT_TRUE(send(film.get(), "list-alloc", 0, 0));
