@@ -15,7 +15,7 @@ static const double pi = 3.14159265358979323846;
 /* ---- the figure */
 
 /* The graph of a function over a disc; answers its normal, too. */
-typedef void SURFACE(double x, double y, VEC3 point, VEC3 normal);
+typedef void GRAPH(double x, double y, VEC3 point, VEC3 normal);
 
 static void saddle(double x, double y, VEC3 point, VEC3 normal)
 {
@@ -29,13 +29,13 @@ static void disc(double x, double y, VEC3 point, VEC3 normal)
     for (int i = 0; i < 3; i++) point[i] = p[i], normal[i] = n[i];
 }
 
-static void place(SURFACE *surface, int ring, int spoke, VEC3 point, VEC3 normal)
+static void place(GRAPH *surface, int ring, int spoke, VEC3 point, VEC3 normal)
 {
     double radius = 0.7 * ring / RINGS, angle = 2 * pi * spoke / SPOKES;
     surface(radius * cos(angle), radius * sin(angle), point, normal);
 }
 
-static void draw_surface(GRAPHICDEVICE *dev, SURFACE *surface, const VEC3 color)
+static void draw_surface(GRAPHICDEVICE *dev, GRAPH *surface, const VEC3 color)
 {
     VEC3 point, normal;
     for (int ring = 0; ring < RINGS; ring++)
@@ -116,6 +116,19 @@ static int print(GRAPHICDEVICE *screen, INSTANCE *figure)
     return written;
 }
 
+/* The image is drawn in tiles. Its lines are two pixels wide for each 1024 of its width. */
+static int save_image(MANAGER *manager, INSTANCE *figure)
+{
+    if (!g_project_use("rgbvideo", 0)) return 0;
+    ZOLPA(Imgfile, "switch-std-class")(2);
+    ZOLPA(Imgfile, "set-std-filename")("printing");
+    g_savescreen.width = 3000;
+    g_savescreen.height = 2400;
+    g_savescreen.linewidth = 2;
+    ZOLPA(manager, "set-current-object")(figure);
+    return ZOLPA(Button, "save-one-frame")() != NULL;
+}
+
 int main(int argc, char **argv)
 {
     MANAGER *manager = ZOLPA(Manager, "get-stdmgr")();
@@ -124,7 +137,7 @@ int main(int argc, char **argv)
     ZOLPA(Figure, "add-method")("display", figure_display);
     INSTANCE *figure = ZOLPA(Figure, "new-instance")("figure");
     set_colors(manager->graphic);
-    if (!print(manager->graphic, figure)) return 1;
+    if (!print(manager->graphic, figure) || !save_image(manager, figure)) return 1;
     if (argc > 1 && argv[1]) ZOLPA(manager, "handle")(figure);
     return 0;
 }

@@ -4,6 +4,7 @@
 
 #include "zolpa/devices/depthsort.h"
 #include "zolpa/devices/graphicdev.h"
+#include "zolpa/devices/image_files.h"
 #include "zolpa/devices/picking.h"
 #include "zolpa/devices/printing.h"
 #include "zolpa/devices/readdisplay.h"

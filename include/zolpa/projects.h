@@ -6,5 +6,6 @@
 #include "zolpa/projects/module.h"
 #include "zolpa/projects/opengl_tools.h"
 #include "zolpa/projects/project.h"
+#include "zolpa/projects/video.h"
 
 #endif

@@ -66,11 +66,10 @@ public:
     SavedMatrix(const SavedMatrix &) = delete;
     SavedMatrix &operator=(const SavedMatrix &) = delete;
 
-    MATRIX44 value; // the one that comes back
-
 private:
     GRAPHICDEVICE *dev;
     int matrix;
+    MATRIX44 value;
 };
 
 // Makes a device the standard one until the end of the block: its operations can be called.

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "devices/common/polygon.hh"
+#include "devices/images/readdisplay.hh"
 #include "kernel/objects/class.hh"
 
 using namespace zl;
@@ -192,7 +193,7 @@ void zl::depth::new_depth_patch(DEPTH_PATCH patch)
             else if (std::abs(x) > inside)
                 x = std::copysign(inside, x);
         }
-    if (!leaves_cube)
+    if (!leaves_cube || (patch.type == DEPTH_PATCH::text && is_reading_back))
         patches.add(patch);
     else if (!g_depthsort_raw_clipping)
         clip_depth_patch(patch);

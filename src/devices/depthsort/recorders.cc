@@ -6,6 +6,7 @@
 #include "devices/common/device_state.hh"
 #include "devices/common/polygon.hh"
 #include "devices/depthsort/record.hh"
+#include "devices/images/readdisplay.hh"
 #include "kernel/objects/class.hh"
 
 using namespace zl;
@@ -89,13 +90,14 @@ private:
     int sides = 0;
 };
 
-bool place_in_cube(const ZBUFF_INFO &info, const VEC3 p, Vec3 &place)
+bool place_in_cube(const ZBUFF_INFO &info, const VEC3 p, Vec3 &place, bool may_lie_aside = false)
 {
     Corner corner;
     project(info, p, corner);
-    if (is_behind_viewer(corner) || !Visibility().add(corner)) return false;
     place = divided(corner);
-    return true;
+    if (may_lie_aside && std::isfinite(place[0] + place[1]))
+        corner.position[0] = corner.position[1] = 0;
+    return !is_behind_viewer(corner) && Visibility().add(corner);
 }
 
 // ---- patches
@@ -391,7 +393,7 @@ int g_text(const VEC3 p, const char *text)
 {
     ZBUFF_INFO *info = between_patches();
     Vec3 place;
-    if (info && text && place_in_cube(*info, p, place))
+    if (info && text && place_in_cube(*info, p, place, is_reading_back && curr_dev->on_screen))
         info->add_text(info->text_color, place, text);
     return 0;
 }

@@ -28,8 +28,24 @@ struct ReplayState {
     SavedAttribute<double> point_size{dev, G_POINT_SIZE};
     SavedAttribute<int> line_width{dev, G_LINE_WIDTH}, light_model{dev, G_LIGHT_MODEL};
     SavedAttribute<SUPROP_DEV> surface{dev, G_PATCH_SUPROP};
-    SavedMatrix projection{dev, G_MATRIX_PROJECTION}, view{dev, G_MATRIX_VIEW},
-        model{dev, G_MATRIX_MODEL};
+    MATRIX44 matrices[3];
+    MATRIX44 projection; // as the client set it: the device's own may aim at a tile of the picture
+
+    ReplayState()
+    {
+        MATRIX44 identity;
+        g_matrix44_set_identity(identity);
+        dev->transform(G_MODE_GET, G_MATRIX_PROJECTION, projection);
+        for (int i = 0; i < 3; i++) {
+            dev->transform_direct(G_MODE_GET, G_MATRIX_PROJECTION + i, matrices[i]);
+            dev->transform_direct(G_MODE_SET, G_MATRIX_PROJECTION + i, identity);
+        }
+    }
+    ~ReplayState()
+    {
+        for (int i = 0; i < 3; i++)
+            dev->transform_direct(G_MODE_SET, G_MATRIX_PROJECTION + i, matrices[i]);
+    }
 };
 
 // The record is taken from the device first, so that drawing it cannot add to it.
@@ -132,7 +148,7 @@ void shaded_zsort(Record &record)
 {
     ReplayState state;
     set(state.dev, G_LIGHT_MODEL, 0);
-    g_zbuff_get_lightsources(state.dev, state.projection.value);
+    g_zbuff_get_lightsources(state.dev, state.projection);
     draw_by_mean_depth(record, [&](PATCH_NODE &node) {
         pass_patch_on(record, node);
         g_zbuff_end_patch_direct(state.dev);
@@ -168,7 +184,7 @@ template <class Sort> void full_sort(Record &record, Sort sort)
 {
     ReplayState state;
     set(state.dev, G_LIGHT_MODEL, 0);
-    if (!g_zbuff_init(int(record.nodes.size()), state.projection.value)) return;
+    if (!g_zbuff_init(int(record.nodes.size()), state.projection)) return;
     for (PATCH_NODE &node : record.nodes) collect(record, node);
     record = {};
     sort(state.dev);

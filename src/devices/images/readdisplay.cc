@@ -7,6 +7,8 @@
 
 using zl::WindowPlace;
 
+bool zl::is_reading_back;
+
 namespace
 {
 
@@ -81,6 +83,7 @@ void zl::measure_for_reading(Display *display, Window window, READDISPLAY_INFO &
 
 void zl::begin_reading(Display *display, Window window, READDISPLAY_INFO &info)
 {
+    is_reading_back = true;
     if (info.blanker) {
         info.saved_timeout = set_screen_saver(display, 0);
         if (info.saved_timeout) printf("Disabling screen-blanker.\n");
@@ -104,6 +107,7 @@ void zl::begin_reading(Display *display, Window window, READDISPLAY_INFO &info)
 
 void zl::end_reading(Display *display, Window window, const READDISPLAY_INFO &info)
 {
+    is_reading_back = false;
     set_aspect_hint(display, window, info.saved_width, info.saved_height);
     put_window(display, window, {info.saved_x, info.saved_y, info.saved_width, info.saved_height});
     if (info.blanker && info.saved_timeout) {

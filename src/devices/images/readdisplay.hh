@@ -15,4 +15,8 @@ void measure_for_reading(Display *display, Window window, READDISPLAY_INFO &info
 void begin_reading(Display *display, Window window, READDISPLAY_INFO &info);
 void end_reading(Display *display, Window window, const READDISPLAY_INFO &info);
 
+// Between the two. The window may show a tile of a larger picture then, into which texts reach from
+// outside: they must not be left out.
+extern bool is_reading_back;
+
 } // namespace zl

@@ -1,8 +1,11 @@
 // Texts of the OpenGL device, drawn with X fonts.
+#include <cmath>
 #include <cstdio>
 #include <cstring>
 
+#include "devices/images/readdisplay.hh"
 #include "devices/opengl/ogl.hh"
+#include "zolpa/math/matrices.h"
 
 using namespace zl::ogl;
 
@@ -66,6 +69,27 @@ int slot_for(OGL_INFO &info, const char *name)
     return oldest;
 }
 
+// OpenGL leaves out a text that begins beside the window. This one begins in its middle, and
+// is moved from there.
+void begin_outside(const OGL_INFO &info, const VEC3 p)
+{
+    MATRIX44 combined;
+    VEC3 place;
+    g_ogl_transform(G_MODE_GET, G_MATRIX_COMBINED, combined);
+    const double *last = combined[3];
+    if (!(last[0] * p[0] + last[1] * p[1] + last[2] * p[2] + last[3] > 0)) return;
+    g_matrix44_proj_vec3(place, combined, p);
+    if (std::abs(place[0]) <= 1 && std::abs(place[1]) <= 1) return;
+    glMatrixMode(GL_PROJECTION);
+    glLoadIdentity();
+    glMatrixMode(GL_MODELVIEW);
+    glLoadIdentity();
+    glRasterPos3d(0, 0, -place[2]);
+    glBitmap(0, 0, 0, 0, float(place[0] * info.width / 2), float(place[1] * info.height / 2),
+             nullptr);
+    send_matrices(info);
+}
+
 } // namespace
 
 void zl::ogl::select_font(const char *name)
@@ -92,6 +116,7 @@ int g_ogl_text(const VEC3 p, const char *text)
     glListBase(font.lists);
     glColor3dv(current_info_ogl->text_color);
     glRasterPos3dv(p);
+    if (zl::is_reading_back && !recording.any()) begin_outside(*current_info_ogl, p);
     glCallLists(GLsizei(strlen(text)), GL_UNSIGNED_BYTE, text);
     glPopAttrib();
     return 0;

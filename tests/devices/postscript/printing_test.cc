@@ -12,7 +12,6 @@
 
 using namespace zl;
 using namespace zl::test;
-using std::filesystem::exists;
 
 namespace
 {
