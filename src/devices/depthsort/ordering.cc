@@ -240,12 +240,14 @@ void Sort::open_ring(int first, bool closes_weakly)
         const DEPTH_PATCH &member = tree.patch(chain[i].leaf);
         if (!member.flat && straddles(member, plane)) return split(chain[i].leaf, plane);
     }
-    // Nothing can be cut. Then some link waits for one on the near side of the plane although it
-    // reaches to the far side itself, which it does only by a hair: it need not wait.
+    // Nothing can be cut. Then some link waits for one that is nearer than itself, as the plane
+    // tells. It does so only by a hair, or by the width of a line: it need not wait.
+    auto side = [&](size_t i) {
+        const DEPTH_PATCH &member = tree.patch(chain[i].leaf);
+        return int(reaches(member, plane, 1)) - int(reaches(member, plane, -1));
+    };
     for (size_t i = chain.size() - 1; i > start; i--)
-        if (reaches(tree.patch(chain[i - 1].leaf), plane, -1) &&
-            reaches(tree.patch(chain[i].leaf), plane, 1))
-            return waive(i);
+        if (side(i - 1) < side(i)) return waive(i);
 }
 
 void Sort::waive(size_t link)
