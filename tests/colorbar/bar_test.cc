@@ -182,6 +182,8 @@ TEST(Drawing, OncePerFrameWithItsLabels)
     bar->scale_modes = CB_SCALE_MARKS | CB_SCALE_LABELS;
     bar->scale_label_distance = 4;
     strcpy(bar->scale_format, "%s%n");
+    Vec3 paper = white;
+    device->attribute(G_MODE_SET, G_BACKGROUND_COLOR, paper.v);
     for (int i = 0; i < 3; i++) send(bar, "display");
     EXPECT_TRUE(device.patches.empty());
     send(Colorbar, "display-instances");
@@ -194,6 +196,7 @@ TEST(Drawing, OncePerFrameWithItsLabels)
     EXPECT_EQ(device.lines.size(), 10u);
     std::string labels;
     for (const Text &text : device.texts) labels += text.text;
+    EXPECT_TRUE(same(device.texts.back().color, black)); // white would vanish
     EXPECT_EQ(labels, " 0.000 0.500 1.000");
     EXPECT_EQ(device.attribute<int>(G_LIGHT_MODEL), 1);
 }

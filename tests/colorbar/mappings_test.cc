@@ -258,6 +258,21 @@ TEST(BarFile, DamageLeavesTheBarAsItWas)
     }
 }
 
+TEST(BarFile, ModulesUnderTheirFormerNames)
+{
+    ScratchDirectory directory;
+    Bar source, bar;
+    send(source, "set-module-inst", send(class_named("CbmSI"), "new-instance", "old"));
+    double bound = 0;
+    for (const char *name : {"CbmUni", "CbmIbi", "CbmMipol", "CbmSINO"})
+        send(source->module, "add-area", name, bound++ / 8,
+             send(class_named(name), "new-instance", name));
+    send(source->module, "add-area", "table", 0.5, blue_to_red(class_named("CbmMipolN"), 1));
+    send(source->module, "add-area", "end", 1.0, nullptr);
+    EXPECT_TRUE(send(source, "write-file", "old.cb") && send(bar, "read-file", "old.cb"));
+    EXPECT_TRUE(same(bar.color(0.75), {0.5, 0, 0.5}));
+}
+
 // Writes what an old program wrote as a bar of version 1.
 ZL_CLASS(Colorbaz, Root, INSTANCE);
 extern "C" void *colorbaz_xdr(XDR *xdrs)

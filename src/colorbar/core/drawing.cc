@@ -8,6 +8,7 @@
 #include "colorbar/color_map.hh"
 #include "colorbar/core/bar.hh"
 #include "devices/common/device_state.hh"
+#include "devices/postscript/ps.hh"
 #include "kernel/system/text.hh"
 
 using namespace zl;
@@ -21,13 +22,24 @@ struct Spot {
     double raised = 0; // towards the viewer
 };
 
+// The colour that can't be seen: paper is white, whatever the background of the window is.
+Vec3 backdrop_of(GRAPHICDEVICE *dev)
+{
+    Vec3 color;
+    if (!g_has_superclass(dev, GraphicPs))
+        get(dev, G_BACKGROUND_COLOR, color);
+    else if (!ps::info_of(dev).invert_colors)
+        color = {1, 1, 1};
+    return color;
+}
+
 class Drawing
 {
 public:
     Drawing(COLORBAR *bar, GRAPHICDEVICE *dev)
         : bar(bar), dev(dev), colors(bar), upright(bar->orientation == CB_HORIZONTAL),
           length(upright ? bar->height : bar->width), thickness(upright ? bar->width : bar->height),
-          text_across(upright ? 0.02 : 0.05)
+          text_across(upright ? 0.02 : 0.05), backdrop(backdrop_of(dev))
     {
     }
 
@@ -46,7 +58,10 @@ private:
     const ColorMap colors;
     const bool upright;
     const double length, thickness, text_across;
+    const Vec3 backdrop;
 
+    // Labels, frame and arrows that would vanish get the opposite colour.
+    Vec3 ink(const Vec3 &color) const { return color == backdrop ? Vec3(1, 1, 1) - color : color; }
     double range() const { return bar->max - bar->min; }
     double value_at(double t) const { return t == 1 ? bar->max : bar->min + t * range(); }
     double along_of(double value) const { return (value - bar->min) / range() * length; }
@@ -90,7 +105,7 @@ void Drawing::patch(const double *color, std::initializer_list<Spot> spots) cons
 
 void Drawing::label(Spot spot, const double *color, const std::string &text) const
 {
-    set(dev, G_TEXT_COLOR, Vec3(color));
+    set(dev, G_TEXT_COLOR, ink(color));
     dev->text(point(spot), " "); // some drivers take a new colour only with the next text
     dev->text(point(spot), text.c_str());
 }
@@ -180,7 +195,7 @@ bool Drawing::strip() const
 
 void Drawing::box() const
 {
-    set(dev, G_LINE_COLOR, bar->box_color);
+    set(dev, G_LINE_COLOR, ink(bar->box_color));
     auto frame = [this](double from, double extent) {
         const double near = from * length, far = (from + extent) * length;
         line({{near, 0}, {near, thickness}, {far, thickness}, {far, 0}, {near, 0}});
@@ -192,7 +207,7 @@ void Drawing::box() const
 
 void Drawing::edge() const
 {
-    set(dev, G_LINE_COLOR, bar->box_color);
+    set(dev, G_LINE_COLOR, ink(bar->box_color));
     line({{0, thickness}, {length, thickness}});
 }
 
@@ -201,7 +216,7 @@ void Drawing::scale_mark(double along, double value, bool is_labelled) const
     double across = thickness;
     if (bar->scale_modes & CB_SCALE_MARKS) {
         across += bar->scale_line_width;
-        set(dev, G_LINE_COLOR, bar->box_color);
+        set(dev, G_LINE_COLOR, ink(bar->box_color));
         line({{along, thickness}, {along, across}});
     }
     if (!is_labelled) return;
@@ -271,7 +286,7 @@ void Drawing::distinguished_value(int index) const
     Spot spot = {along + (is_grid ? -text_along : text_along), thickness + text_across};
     if (entry.flags & CB_VALUE_ARROW)
         spot = {along - 0.009,
-                arrow(along, entry.arrow_length, own ? entry.color : bar->arrow_color)};
+                arrow(along, entry.arrow_length, ink(own ? entry.color : bar->arrow_color))};
     spot.across += entry.label_pos;
     const char *name = entry.flags & CB_VALUE_NAME ? value_name(bar, index) : nullptr;
     label(spot, own ? entry.color : bar->text_color,

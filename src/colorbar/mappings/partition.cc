@@ -435,12 +435,20 @@ bool code_row(XDR *xdrs, Row &row, const CBM_DESCR *descr, const void *partition
            may_stand_in(row.mapping, partition);
 }
 
+// A partition that came under its former name is not written twice, as that class and as its own.
+bool code_superclass(XDR *xdrs, void *partition)
+{
+    if (!xdr::writes(xdrs)) return g_xdr_superclass(xdrs, partition);
+    g_class_cast_descriptor = {ColorbarModule, static_cast<INSTANCE *>(partition)};
+    return g_xdr_superclass(xdrs, &g_class_cast_descriptor);
+}
+
 template <class Partition> bool code(Partition *partition, XDR *xdrs)
 {
     const bool reads = !xdr::writes(xdrs);
     int version = 1, mode = 0, orientation = partition->orientation, count = partition->area_count;
     if constexpr (!is_normed<Partition>) mode = partition->mode;
-    if (!(g_xdr_version(xdrs, &version) && g_xdr_superclass(xdrs, partition) &&
+    if (!(g_xdr_version(xdrs, &version) && code_superclass(xdrs, partition) &&
           (is_normed<Partition> || xdr_int(xdrs, &mode)) && xdr_int(xdrs, &orientation) &&
           xdr_int(xdrs, &count) && count >= 0))
         return error(worded<Partition>("Cbmpart", "xdr: reading/writing instance variables failed.")
