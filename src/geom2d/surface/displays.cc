@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "geom2d/surface/surface.hh"
+#include "triang/display/explode.hh"
 #include "zolpa/widgets/new_item.h"
 
 using namespace zl;
@@ -78,6 +79,18 @@ extern "C" void *surface_symmetry_disp()
     return self.done();
 }
 ZL_METHOD(Surface, "symmetry-disp", surface_symmetry_disp, METHOD_UPDATES);
+
+/// Displays the model flying apart. The explosion reaches the time of its ruler when the time of
+/// the surface is 1.
+extern "C" void *surface_explode_disp()
+{
+    Self<SURFACE> self(on_instance);
+    if (!self) return self.refuse();
+    if (CHAIN *state = send(self, "get-object", *self->time))
+        triang::display_exploding(state, *self->time);
+    return self.done();
+}
+ZL_METHOD(Surface, "explode-disp", surface_explode_disp, METHOD_UPDATES);
 
 extern "C" void *surface_multi_display()
 {

@@ -1,5 +1,6 @@
 // Meshes shown in pieces: as balls, as shrunk elements, and exploding.
 #include "devices/recording_device.hh"
+#include "geom2d/surface/films.hh"
 #include "triang/geometry.hh"
 #include "zolpa/triang.h"
 #include "zolpa/widgets/bars.h"
@@ -43,7 +44,24 @@ TEST(Shrinking, ScalesEachElementAboutItsCentre)
     EXPECT_NEAR(wires.lowest()[0], 1 / 6.0, 1e-12);
 }
 
-using Rulers = Desk;
+class Rulers : public Desk
+{
+protected:
+    // Draws the picture with a value on one of its rulers.
+    void show_with(const std::string &label, double value)
+    {
+        control.later([&] {
+            BAR1D *ruler = nullptr;
+            for (CLASS *isa : {Ruler, Bounded_Ruler, Function_Ruler})
+                for (INSTANCE *item = isa->first_instance; item; item = item->next)
+                    if (item->name == label && send(item, "is-visible")) ruler = (BAR1D *)item;
+            ASSERT_TRUE(ruler) << label;
+            g_bar1d_put_bar_value(ruler, value);
+            display();
+        });
+        show();
+    }
+};
 
 TEST_F(Rulers, ChooseTheElementsThatAreShrunk)
 {
@@ -61,18 +79,20 @@ TEST_F(Rulers, ChooseTheElementsThatAreShrunk)
                  {"shrink-angle-disp", "angle max", 0.5, 1}};
     for (const auto &each : cases) {
         display = [&] { device.forget(), send(*sheet, each.method); };
-        control.later([&] {
-            ITEM *ruler = nullptr;
-            for (CLASS *isa : {Ruler, Function_Ruler})
-                for (INSTANCE *item = isa->first_instance; item; item = item->next)
-                    if (item->name == std::string(each.ruler) && send(item, "is-visible"))
-                        ruler = (ITEM *)item;
-            ASSERT_TRUE(ruler) << each.ruler;
-            g_bar1d_put_bar_value((BAR1D *)ruler, each.value);
-            display();
-        });
-        show();
+        show_with(each.ruler, each.value);
         EXPECT_EQ(device.patches.size(), each.count) << each.ruler;
+    }
+}
+
+TEST_F(Rulers, LetSurfacesExplodeWithTheirTime)
+{
+    const Film film({sheet(0), sheet(0)});
+    display = [&] { device.forget(), send(film, "explode-disp"); };
+    for (auto [time, lowest] : {std::pair{0.0, 0}, {0.5, -15}}) {
+        send(film, "set-time", time);
+        show_with("explode time", 100);
+        EXPECT_EQ(device.patches.size(), 8u);
+        EXPECT_NEAR(device.lowest()[2], lowest, 1e-9);
     }
 }
 
