@@ -3,9 +3,11 @@
 #ifndef ZOLPA_MESH_H
 #define ZOLPA_MESH_H
 
+#include "zolpa/mesh/adaptors.h"
 #include "zolpa/mesh/dat.h"
 #include "zolpa/mesh/element.h"
 #include "zolpa/mesh/function.h"
+#include "zolpa/mesh/gendata.h"
 #include "zolpa/mesh/genmesh.h"
 #include "zolpa/mesh/lens.h"
 #include "zolpa/mesh/projections.h"

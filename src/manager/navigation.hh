@@ -28,4 +28,13 @@ struct Neighbours {
     INSTANCE *below() const { return object[7]; } // the next scene
 };
 
+// In "follow": the object's data, if it has any, lie to its right.
+inline void lead_to_data(INSTANCE **links, char *marks, void *data)
+{
+    constexpr int right = 5;
+    if (!data) return;
+    links[right] = static_cast<INSTANCE *>(data);
+    marks[right] = 'd';
+}
+
 } // namespace zl

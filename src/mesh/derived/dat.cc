@@ -9,6 +9,7 @@
 #include "kernel/objects/class.hh"
 #include "kernel/objects/info.hh"
 #include "kernel/objects/refer.hh"
+#include "manager/navigation.hh"
 #include "manager/standard.hh"
 #include "zolpa/mesh/selector.h"
 
@@ -344,12 +345,8 @@ extern "C" void *dat_follow(INSTANCE **links, char *marks)
 {
     Self<DAT> self(on_instance);
     if (!self) return self.refuse();
-    constexpr int right = 5;
     send(self, "^follow", links, marks);
-    if (self->basis_object) {
-        links[right] = reinterpret_cast<INSTANCE *>(self->basis_object);
-        marks[right] = 'd';
-    }
+    lead_to_data(links, marks, self->basis_object);
     return self.done();
 }
 ZL_METHOD(Dat, "follow", dat_follow, METHOD_UPDATES);
