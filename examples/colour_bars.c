@@ -1,7 +1,7 @@
 /* An island, coloured by its height with a colour bar of the program's own.
  *
- * The bar maps heights through a table and is drawn beside the picture. Its
- * button opens the editor: choose another mapping there, or drag the entries of the table. */
+ * The bar maps heights through a table and is drawn beside the picture. Its button, on the page
+ * "opts", opens the editor: choose another mapping there, or drag the entries of the table. */
 #include <math.h>
 #include <stdlib.h>
 #include <string.h>

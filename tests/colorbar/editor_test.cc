@@ -65,7 +65,11 @@ TEST_F(BarEditor, WithstandsARandomUser)
         send_stored(bar, round % 4 == 3 ? "change-values" : "change-module");
         int steps = 200;
         std::function<void()> step = [&] {
-            // He gets neither at files nor at the menus.
+            // He gets neither at files nor at the menus, and can't take a curve from its editor.
+            for (INSTANCE *known = Button->first_instance; known; known = known->next) {
+                const char *method = g_strip_method(reinterpret_cast<BUTTON *>(known)->method);
+                if (method && strcmp(method, "unset-spline") == 0) send(known, "set", INACTIVE);
+            }
             for (INSTANCE *button = XList_Button->first_instance; button; button = button->next)
                 send(button, "set", INACTIVE);
             send(manager->menu, "set", INACTIVE);

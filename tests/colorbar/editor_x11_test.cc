@@ -23,12 +23,19 @@ protected:
         bar->title = g_strdup("pressure");
         ZOLPA(bar, "setup")
         (CB_POSITION, -0.5, -0.8, 0.0, CB_SIZE, 0.6, 1.6, CB_RESOLUTION, 99, CB_END);
-        send(manager, "add-inter", send(bar, "get-rgbabutton"));
+        ITEM *button = send(bar, "get-rgbabutton");
+        panel = new_item(Layer, I_Name, "display", I_Size, 10, 3, I_Item, button, I_End);
+        send(panel, "show");
         send(manager, "push-instance", bar.bar, ' ');
         send(manager, "check-refresh");
-        click(bar->button);
+        click(button);
+        EXPECT_TRUE(send(bar->modify_layer, "is-visible"));
     }
-    ~BarEditor() override { send(manager, "pop-instance"); }
+    ~BarEditor() override
+    {
+        send(manager, "pop-instance");
+        send(panel, "remove");
+    }
 
     void click(void *item) { act(at(item) + " click 1"); }
     static ITEM *find(void *layer, const char *name)
@@ -83,6 +90,7 @@ protected:
     }
 
     Bar bar;
+    LAYER *panel;
 };
 
 } // namespace

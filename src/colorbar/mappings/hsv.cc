@@ -78,7 +78,7 @@ ITEM *old_panel(CBMHSVOLD *hsv)
 void show_filter(CBMHSV *hsv)
 {
     if (!hsv->filter_editor) return;
-    send(hsv->filter_editor, "unset-spline");
+    if (hsv->filter_editor->pure->spline) send(hsv->filter_editor, "unset-spline");
     send(hsv->filter_editor, "set-spline", hsv->filter);
 }
 

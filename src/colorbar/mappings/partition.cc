@@ -389,6 +389,7 @@ template <class Partition> bool choose_module(Partition *partition, int value)
     const Registry registry = registry_of(partition);
     const CBM_HANDLER *handler = registry.for_value(value);
     if (!handler) return registry.fail("set_current_module: this mode is not supported.");
+    if (!partition->current_area) return false; // it was given up while the list was open
     COLORBARMODULE *mapping = registry.create(handler->module_class, partition->name);
     if (handler->module_class && !mapping) return false;
     if (set_current_module(partition, mapping)) return true;

@@ -84,8 +84,8 @@ TEST_F(MultiRulers, MarksFollowTheMouseWithinTheirRange)
     play();
     EXPECT_EQ(high, 0.8);
 
-    click("Deactivate");
-    click("Activate");
+    click(spot_in(member(ruler, "deactivate-variable-button")));
+    click(spot_in(member(ruler, "activate-variable-button")));
     click("low (0.400000)");
     click("Ok");
     EXPECT_TRUE(news().ends_with("2:1 1:0 "));
