@@ -37,21 +37,6 @@ Vec3 across(const Vec3 &v, const Vec3 &direction)
     return unit(v - dot(v, direction) * direction);
 }
 
-// Carries the axes of one frame on to the next, whose point is set and which looks towards `next`.
-void calc_moving_frame(const MovingFrame &previous, MovingFrame &current, const Vec3 &next)
-{
-    const Vec3 &before = previous.tangent;
-    Vec3 after = current.tangent = unit(next - current.point);
-    current.axis = across(previous.axis, before);
-    current.second_axis = across(previous.second_axis, before);
-    double bend = std::acos(std::clamp(dot(before, after), -1.0, 1.0)) * 180 / pi;
-    if (bend <= 1 || bend >= 179) return;
-    // Both segments must meet in the plane that halves the bend.
-    Vec3 halving = unit(before + after);
-    for (Vec3 *axis : {&current.axis, &current.second_axis})
-        *axis = *axis - dot(*axis, halving) / dot(before, halving) * before;
-}
-
 void turn(MovingFrame &frame, double angle)
 {
     double c = std::cos(angle), s = std::sin(angle);
@@ -91,6 +76,20 @@ void Ring::resize(int sides)
 {
     points.resize(sides);
     normals.resize(sides);
+}
+
+void zl::calc_moving_frame(const MovingFrame &previous, MovingFrame &current, const Vec3 &next)
+{
+    const Vec3 &before = previous.tangent;
+    Vec3 after = current.tangent = unit(next - current.point);
+    current.axis = across(previous.axis, before);
+    current.second_axis = across(previous.second_axis, before);
+    double bend = std::acos(std::clamp(dot(before, after), -1.0, 1.0)) * 180 / pi;
+    if (bend <= 1 || bend >= 179) return;
+    // Both segments must meet in the plane that halves the bend.
+    Vec3 halving = unit(before + after);
+    for (Vec3 *axis : {&current.axis, &current.second_axis})
+        *axis = *axis - dot(*axis, halving) / dot(before, halving) * before;
 }
 
 void zl::get_circle(const MovingFrame &frame, Ring &ring, double radius)
@@ -158,7 +157,8 @@ void zl::draw_bands(GRAPHICDEVICE *dev, const std::vector<MovingFrame> &frames, 
 void zl::draw_end(GRAPHICDEVICE *dev, const MovingFrame &frame, int sides, double radius,
                   int reverse)
 {
-    Ring bottom(sides), top(sides);
+    static Ring bottom, top; // kept, since vector fields draw thousands of arrows
+    for (Ring *ring : {&bottom, &top}) ring->resize(sides);
     get_circle(frame, bottom, radius);
     for (int i = 1; i <= sides; i++) {
         double angle = i * pi / 2 / sides;

@@ -36,6 +36,9 @@ struct Ring {
     void resize(int sides);
 };
 
+// Carries the axes of one frame on to the next, whose point is set and which looks towards `next`.
+void calc_moving_frame(const MovingFrame &previous, MovingFrame &current, const Vec3 &next);
+
 // Sets the ring of a radius around the frame's point.
 void get_circle(const MovingFrame &frame, Ring &ring, double radius);
 

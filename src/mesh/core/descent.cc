@@ -28,13 +28,7 @@ int act_if_fine(int criteria, HELEMENT2D *element, void *context)
 
 int hm2_test_if_proceed(HELEMENT2D *element, void *data, void *)
 {
-    const auto *context = static_cast<GENMESH_GENERAL *>(data);
-    if (user_breaks(context->device)) return MESH_INTERRUPTED;
-    const GENMESH2D *mesh = element->mesh;
-    const int criteria = function | lens | (mesh->get_geometry_element_estimate ? geometry : 0);
-    const bool descends = element->has_children && element->level < mesh->level_of_interest &&
-                          !is_fine(criteria, element, data);
-    return within_set(context->dat_set, element, descends ? MESH_DESCEND : MESH_ACT);
+    return test_if_proceed(element, *static_cast<GENMESH_GENERAL *>(data));
 }
 
 int hm2_geom_simpl_test_if_proceed(HELEMENT2D *element, void *context, void *)

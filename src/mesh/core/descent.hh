@@ -2,6 +2,7 @@
 // lens has its own in lens.hh.
 #pragma once
 
+#include "mesh/core/lens.hh"
 #include "mesh/functions/evaluator.hh"
 #include "zolpa/devices/graphicdev.h"
 #include "zolpa/kernel/error.h"
@@ -41,6 +42,23 @@ inline int within_set(const GENMESH_FDATA *dat_set, void *element, int answer)
     const double value =
         answer == MESH_DESCEND ? set.bounds(element).max : *set.at_vertex(element, 0);
     return value < 0 ? MESH_SKIP : answer;
+}
+
+// The test of most displays. It descends towards the level of interest unless geometry (if the mesh
+// has an estimate), function and lens are fine enough, skips what lies outside the context's set,
+// and answers MESH_INTERRUPTED when the user breaks the drawing off.
+template <class Element> int test_if_proceed(Element *element, const GENMESH_GENERAL &context)
+{
+    if (user_breaks(context.device)) return MESH_INTERRUPTED;
+    const auto *mesh = element->mesh;
+    const auto is_fine = [&] {
+        return (!mesh->get_geometry_element_estimate || is_fine_in_geometry(element)) &&
+               is_fine_for_function(context.f_data, element) &&
+               is_fine_for_lens(context.lens, element);
+    };
+    const bool descends =
+        element->has_children && element->level < mesh->level_of_interest && !is_fine();
+    return within_set(context.dat_set, element, descends ? MESH_DESCEND : MESH_ACT);
 }
 
 } // namespace zl
