@@ -1,6 +1,7 @@
 // The controls of displays, and the group that holds those of one display.
 #include "meshdisp/frame/controls.hh"
 
+#include "colorbar/core/controls.hh"
 #include "kernel/objects/free_hook.hh"
 #include "meshdisp/frame/frame.hh"
 #include "zolpa/widgets.h"
@@ -24,16 +25,6 @@ Control bar(CLASS *&isa, const char *label, void *variable, int type, Range rang
     return custom(make, width);
 }
 
-Control then_send(Control control, const char *method, const char *text)
-{
-    control.make = [=, make = control.make](Frame &frame) {
-        ITEM *item = make(frame);
-        if (item) send(item, method, text);
-        return item;
-    };
-    return control;
-}
-
 } // namespace
 
 Control Control::when(Condition condition) &&
@@ -48,14 +39,50 @@ Control Control::active_when(Condition condition) &&
     return std::move(*this);
 }
 
+Control Control::then(std::function<void(ITEM *)> set_up) &&
+{
+    make = [=, make = make](Frame &frame) {
+        ITEM *item = make(frame);
+        if (item) set_up(item);
+        return item;
+    };
+    return std::move(*this);
+}
+
 Control Control::with_help(const char *text) &&
 {
-    return then_send(std::move(*this), "set-help-text", text);
+    return std::move(*this).then([=](ITEM *item) { send(item, "set-help-text", text); });
 }
 
 Control Control::named(const char *name) &&
 {
-    return then_send(std::move(*this), "set-name", name);
+    return std::move(*this).then([=](ITEM *item) { send(item, "set-name", name); });
+}
+
+Control Control::labelled(const int &flag, const char *off, const char *on) &&
+{
+    refresh = [=, &flag](ITEM *item, Frame &) { relabel(item, flag ? on : off); };
+    return std::move(*this);
+}
+
+Control Control::logarithmic() &&
+{
+    return std::move(*this).then(
+        [](ITEM *item) { send(item, "set-eval-fn", g_eval_exp_fn, g_eval_log_fn); });
+}
+
+Control Control::ranged(Range range) &&
+{
+    return std::move(*this).then([=](ITEM *item) {
+        controls::ranged(item, range.min, range.max, range.offset, range.scale);
+        if (range.step > 0) send(item, "set-step-size", range.step);
+    });
+}
+
+void relabel(ITEM *item, const char *label)
+{
+    if (strcmp(reinterpret_cast<INTERACTIVE *>(item)->label, label) != 0)
+        send(item, "set-label", label);
 }
 
 Control checkbox(const char *label, int &variable, double width)
@@ -78,6 +105,52 @@ Control ruler(const char *label, int &variable, Range range, double width)
 Control slider(const char *label, double &variable, Range range, double width)
 {
     return bar(Slider, label, &variable, dfDouble, range, width);
+}
+
+Control timed_ruler(const char *label, double &variable, double constant, const char *curve_name)
+{
+    return custom([=, &variable] {
+        return controls::timed(Function_Ruler, label, &variable, constant, curve_name);
+    });
+}
+
+Control layer_button(const char *label, std::function<ITEM *()> make_layer, double width)
+{
+    Control control = custom(
+        [=] {
+            ITEM *layer = make_layer();
+            ITEM *opener =
+                new_item(Button, I_Name, label, I_Instance, layer, I_Method, "show", I_End);
+            ends_with(opener, layer);
+            return opener;
+        },
+        width);
+    control.refresh = [](ITEM *opener, Frame &frame) {
+        auto *layer = reinterpret_cast<ITEM *>(reinterpret_cast<INTERACTIVE *>(opener)->target);
+        if (!layer) return;
+        const bool is_new = !layer->group;
+        frame.show_shared(layer);
+        if (is_new) send(layer, "hide");
+    };
+    return control;
+}
+
+ITEM *dismiss_button(ITEM *layer, double width)
+{
+    return new_item(Button, I_Name, "dismiss", I_Instance, layer, I_Method, "hide", I_Size, width,
+                    1.0, I_FillMode, mfSouthEast, I_End);
+}
+
+Control vector_color_button(VEC3 color)
+{
+    return layer_button("change vector-color", [color] {
+        ITEM *selector = send(Color_Sel, "new-instance", "vector color", color);
+        send(selector, "set-pref-size", 10.5, 3.0);
+        ITEM *layer =
+            new_item(Layer, I_Name, "vector color", I_Size, 11.0, 5.25, I_Item, selector, I_End);
+        send(layer, "add-inter", dismiss_button(layer, 3));
+        return layer;
+    });
 }
 
 Control button(const char *label, const char *method, double width)

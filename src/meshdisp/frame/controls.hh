@@ -19,6 +19,12 @@ namespace zl::display
 class Frame;
 using Condition = std::function<bool(const Frame &)>;
 
+// Of a ruler or slider. What is 0 or infinite stays as the widget has it.
+struct Range {
+    double min = -1e42, max = 1e42;
+    double scale = 1, step = 0, offset = 0;
+};
+
 struct Control {
     std::function<ITEM *(Frame &)> make; // called when the control is first needed
     double width = 1, height = 1;
@@ -29,18 +35,25 @@ struct Control {
     Control active_when(Condition condition) &&;
     Control with_help(const char *text) &&;
     Control named(const char *name) &&; // when that differs from the label
-};
-
-// Of a ruler or slider. What is 0 or infinite stays as the widget has it.
-struct Range {
-    double min = -1e42, max = 1e42;
-    double scale = 1, step = 0, offset = 0;
+    Control labelled(const int &flag, const char *off, const char *on) &&;
+    Control logarithmic() &&;
+    Control ranged(Range range) &&;
+    Control then(std::function<void(ITEM *)> set_up) &&; // anything else, once it is made
 };
 
 Control checkbox(const char *label, int &variable, double width = 1);
 Control ruler(const char *label, double &variable, Range range = {}, double width = 1);
 Control ruler(const char *label, int &variable, Range range = {}, double width = 1);
 Control slider(const char *label, double &variable, Range range = {0, 1}, double width = 1);
+// A Function_Ruler. Its curve over the main time begins as a constant.
+Control timed_ruler(const char *label, double &variable, double constant = 0,
+                    const char *curve_name = nullptr);
+// Opens a layer that is made when it is first needed, and goes away with the button.
+Control layer_button(const char *label, std::function<ITEM *()> make_layer, double width = 1);
+// Such a layer's button "dismiss".
+ITEM *dismiss_button(ITEM *layer, double width);
+// "change vector-color", with the layer that edits the colour.
+Control vector_color_button(VEC3 color);
 // Sends the method to the object that was displayed last, as long as that lives.
 Control button(const char *label, const char *method, double width = 1);
 // Opens the editor of the frame's colour bar. `getter` says which of the bar's buttons it is.
@@ -50,6 +63,8 @@ template <class Make> Control custom(Make make, double width = 1, double height 
 {
     return {[make](Frame &) -> ITEM * { return make(); }, width, height};
 }
+
+void relabel(ITEM *item, const char *label);
 
 Condition is_set(const int &flag);
 bool in_texture_mode(const Frame &frame);

@@ -30,9 +30,7 @@ Control lens_box(double width)
                        },
                        width};
     control.refresh = [](ITEM *item, Frame &frame) {
-        const char *label = frame.panel->lens_active ? "Deactivate Lens" : "Activate Lens";
-        if (strcmp(reinterpret_cast<INTERACTIVE *>(item)->label, label) != 0)
-            send(item, "set-label", label);
+        relabel(item, frame.panel->lens_active ? "Deactivate Lens" : "Activate Lens");
     };
     return std::move(control).active_when(has_lens_estimates);
 }

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "colorbar/color_map.hh"
-#include "meshdisp/frame/frame.hh"
+#include "meshdisp/frame/hp_textures.hh"
 #include "meshdisp/frame/isolines.hh"
 
 namespace zl::display
@@ -12,11 +12,13 @@ namespace zl::display
 class ValuePainter
 {
 public:
-    // Only a texture can be lit. A device without textures gets colours.
-    explicit ValuePainter(Frame &frame, bool lit_texture = false)
+    // Only a texture can be lit. A device without textures gets colours. While is_hp is set, the
+    // display fills its polygons through `hp`.
+    explicit ValuePainter(Frame &frame, bool lit_texture = false, HpTextures *hp = nullptr)
         : dev(frame.dev), bar(frame.colorbar), colors(bar),
-          is_textured(in_texture_mode(frame) && frame.bind_colorbar_texture(lit_texture)),
-          is_lit(is_textured && lit_texture)
+          is_hp(hp && hp->start(frame, lit_texture)),
+          is_textured(!is_hp && in_texture_mode(frame) && frame.bind_colorbar_texture(lit_texture)),
+          is_lit((is_hp || is_textured) && lit_texture)
     {
         if (!is_lit) frame.unlit();
         frame.keep_line_color();
@@ -36,8 +38,18 @@ public:
     void line(const VEC3 from, const VEC3 to, Vec3 color) const
     {
         dev->attribute(G_MODE_SET, G_LINE_COLOR, color.v);
-        dev->move(from);
-        dev->draw(to);
+        without_texture([&] {
+            dev->move(from);
+            dev->draw(to);
+        });
+    }
+
+    // The texture would colour lines, too, and so hide them.
+    template <class Draw> void without_texture(Draw &&draw) const
+    {
+        if (is_textured) dev->end_texture();
+        draw();
+        if (is_textured) dev->begin_texture(bar->texture);
     }
 
     // Each line has the colour of its level.
@@ -63,7 +75,7 @@ public:
     GRAPHICDEVICE *const dev;
     COLORBAR *const bar;
     const ColorMap colors;
-    const bool is_textured, is_lit;
+    const bool is_hp, is_textured, is_lit;
 
 private:
     void fill_with_texture(Corners corners, const double *values) const

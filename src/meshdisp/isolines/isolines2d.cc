@@ -12,6 +12,7 @@ namespace
 double lens_factor = 0, graph_height = 1, offset = 0;
 int modus = 0; // the surface is lifted to the graph of the function
 int modulate_mode = 0;
+HpTextures hp;
 
 std::vector<Control> controls(bool select)
 {
@@ -19,9 +20,12 @@ std::vector<Control> controls(bool select)
         bar_button(),
         lens_box(0.5),
         checkbox("Modus", modus, 0.25),
+        hp.box(),
         checkbox("Texture with Lightmodell", modulate_mode).when(in_texture_mode),
         ruler("lens factor", lens_factor, {.min = 0}).when(with_lens),
-        ruler("graph-height", graph_height).when(is_set(modus))};
+        ruler("graph-height", graph_height).when(is_set(modus)),
+        hp.degree_ruler(),
+        hp.texel_ruler()};
     if (select) rows.push_back(ruler("offset", offset, {.scale = 0.01}).active_when(with_patches));
     return rows;
 }
@@ -39,7 +43,8 @@ void draw_selected(const ValuePainter &painter, const Segment &segment)
 void isolines(MeshFrame<GENMESH2D> &frame, bool select)
 {
     const GENMESH_FDATA *set = slot_function(frame.mesh, "DAT set");
-    const ValuePainter painter(frame, modulate_mode);
+    const ValuePainter painter(frame, modulate_mode, &hp);
+    Evaluator function(frame.context.f_data);
     const EvenLevels levels(frame.colorbar->line_distance *
                             (frame.has_lens() ? exp(-lens_factor) : 1));
     const bool is_wire = frame.is_wire();
@@ -49,7 +54,11 @@ void isolines(MeshFrame<GENMESH2D> &frame, bool select)
         const int n = element->descr->number_of_vertices;
         for (int i = 0; modus && i < n; i++) shown.point[i][2] = shown.value[i] * graph_height;
         const Corners corners = first(shown.point, n);
-        if (painter.is_textured)
+        if (painter.is_hp)
+            hp.draw_polygon(
+                corners, element->descr->coord, element->descr->dimension_of_coord,
+                [&](const double *coord) { return function.scalar_at(element, coord); });
+        else if (painter.is_textured)
             painter.fill(corners, shown.value);
         else if (!is_wire)
             draw_colored_patch(frame.dev, corners, shown.color);

@@ -1,0 +1,102 @@
+// The textures of polynomials, read back texel by texel.
+#include "mesh/reference_mesh.hh"
+#include "meshdisp/display_desk.hh"
+#include "zolpa/colorbar.h"
+
+using namespace zl;
+using namespace zl::test;
+
+extern "C" void *genmesh2d_isoline_disp();
+
+namespace
+{
+
+struct Texture {
+    int size;
+    std::vector<unsigned char> texels;
+};
+std::vector<Texture> textures;
+
+class HpDisplay : public DisplayDesk
+{
+protected:
+    HpDisplay()
+    {
+        picture()->add_texture = [](int, int n, int, int, int, int, int, int, void *, int,
+                                    const void *data) {
+            const auto *texels = static_cast<const unsigned char *>(data);
+            textures.push_back({n, {texels, texels + (n <= 256 && data ? n * n : 0)}});
+            return int(textures.size());
+        };
+    }
+
+    void switch_on(void *mesh, int degree)
+    {
+        draw(mesh, "isoline-disp", G_TEXTURE);
+        set_control("hp disp", 1);
+        draw(mesh, "isoline-disp", G_TEXTURE);
+        set_control("p-deg", degree);
+    }
+
+    // How far the texels are from a function at most, in a bar from 0 to 1.
+    double error_against(const std::function<double(const double *)> &function)
+    {
+        double worst = picture().patches.empty();
+        for (const Patch &patch : picture().patches) {
+            const auto &[n, texels] = textures.at(patch.texture - 1);
+            for (int a = 0; a < n; a++)
+                for (int b = 0; a + b < n; b++) {
+                    const double weights[] = {n - 1. - a - b, double(a), double(b)};
+                    Vec3 point, texel;
+                    for (int i = 0; i < 3; i++) {
+                        point += patch.vertices[i].position * (weights[i] / (n - 1));
+                        texel += patch.vertices[i].texture_coord * (weights[i] / (n - 1) * n);
+                    }
+                    const double shown = (texels[int(texel[1]) * n + int(texel[0])] + 0.5) / 256;
+                    worst = std::max(worst, std::abs(shown - function(point)));
+                }
+        }
+        return worst;
+    }
+};
+
+constexpr double one_class = 1.0 / 256;
+
+TEST_F(HpDisplay, ShowsAPolynomialExactlyInItsDegreeAndNotBelow)
+{
+    for (int degree = 1; degree <= 4; degree++) {
+        auto polynomial = [=](const double *p) {
+            return 0.6 * pow(0.8 * p[0] + 0.2 * p[1], degree) + 0.4 * pow(1 - p[1], degree);
+        };
+        ReferenceMesh square({.shape = degree % 2 ? triangles : quadrilaterals, .cells = 1});
+        square.add_scalar("p", polynomial, {.degree = degree});
+        switch_on(square.mesh, degree);
+        draw(square.mesh, "isoline-disp", G_TEXTURE);
+        EXPECT_NEAR(picture().area(), 1, 1e-12);
+        EXPECT_LT(error_against(polynomial), one_class) << degree;
+        if (degree == 1) continue;
+        set_control("p-deg", degree - 1);
+        draw(square.mesh, "isoline-disp", G_TEXTURE);
+        EXPECT_GT(error_against(polynomial), one_class) << degree;
+    }
+}
+
+TEST_F(HpDisplay, TheTextureFollowsTheSizeOnTheScreen)
+{
+    struct {
+        double low, high, texels_per_pixel;
+        int size;
+    } const cases[] = {{0, 1, 0.1, 64}, {0, 0.01, 0.1, 2}, {-1, 1, 1, 256}, {-30, -20, 0.1, 0}};
+    for (const auto &[low, high, texels_per_pixel, size] : cases) {
+        ReferenceMesh square({.cells = 1, .low = low, .high = high});
+        square.add_scalar("odd", [](const double *p) { return p[0] ? 1 / p[1] : NAN; });
+        switch_on(square.mesh, 2);
+        set_control("Texel per Pixel", texels_per_pixel);
+        draw(square.mesh, "isoline-disp", G_TEXTURE);
+        ASSERT_EQ(picture().patches.size(), size ? 2u : 0u);
+        for (const Patch &patch : picture().patches)
+            EXPECT_EQ(textures.at(patch.texture - 1).size, size);
+    }
+}
+
+} // namespace
