@@ -25,7 +25,7 @@ static int checkers; /* the texture */
 
 /* ---- surfaces of two angles */
 
-typedef void SURFACE(double u, double v, VEC3 point, VEC3 normal);
+typedef void PARAMETRISATION(double u, double v, VEC3 point, VEC3 normal);
 
 static void sphere(double u, double v, VEC3 point, VEC3 normal)
 {
@@ -47,7 +47,7 @@ static void torus(double u, double v, VEC3 point, VEC3 normal)
 }
 
 /* Some of the curves on which one of the angles is constant. */
-static void draw_curves(SURFACE *surface, const VEC3 rgb)
+static void draw_curves(PARAMETRISATION *surface, const VEC3 rgb)
 {
     dev->line_color(rgb);
     for (int across = 0; across < 2; across++)
@@ -60,7 +60,7 @@ static void draw_curves(SURFACE *surface, const VEC3 rgb)
             }
 }
 
-static void draw_patches(SURFACE *surface, const VEC3 rgb)
+static void draw_patches(PARAMETRISATION *surface, const VEC3 rgb)
 {
     static const int corners[4][2] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
     for (int i = 0; i < STEPS; i++)
@@ -217,7 +217,7 @@ static void draw_scene(double degrees)
     turn_model(1, 0, 0, 20);
     turn_model(0, 1, 0, degrees);
 
-    void (*draw_surface)(SURFACE *, const VEC3) =
+    void (*draw_surface)(PARAMETRISATION *, const VEC3) =
         dev->grid_patch == G_GRID ? draw_curves : draw_patches;
     dev->clear();
     set_surface(1, 1, 1);

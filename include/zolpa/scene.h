@@ -9,5 +9,7 @@
 #include "zolpa/scene/task_files.h"
 #include "zolpa/scene/time_object.h"
 #include "zolpa/scene/time_series.h"
+#include "zolpa/scene/tools.h"
+#include "zolpa/scene/tracks.h"
 
 #endif

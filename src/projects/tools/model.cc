@@ -4,6 +4,7 @@
 
 #include "manager/standard.hh"
 #include "projects/project.hh"
+#include "scene/tree/scene.hh"
 #include "zolpa/math.h"
 #include "zolpa/scene.h"
 #include "zolpa/widgets/bars.h"
@@ -77,8 +78,7 @@ extern "C" void *scene_model(MATRIX44 matrix)
 {
     Self<SCENE> self(on_instance);
     if (!self) return self.refuse();
-    std::set<const SCENE *> seen;
-    for (SCENE *scene = self; scene && seen.insert(scene).second; scene = scene->next_scene) {
+    for (SCENE *scene : chain_of(self)) {
         auto *timed =
             g_has_superclass(scene, TimeScene) ? reinterpret_cast<TIMESCENE *>(scene) : nullptr;
         pass_on(timed ? timed->dynamic : scene->object, matrix);

@@ -1,6 +1,8 @@
 // What scenes and their subclasses share.
 #pragma once
 
+#include <vector>
+
 #include "kernel/objects/entered.hh"
 #include "kernel/objects/refer.hh"
 #include "zolpa/kernel/xdr.h"
@@ -46,6 +48,12 @@ private:
     MATRIX44 previous_matrix;
     SUPROP *previous_suprop;
 };
+
+// A scene and those that follow it, each once.
+std::vector<SCENE *> chain_of(SCENE *first);
+
+// Has the panels that follow the display tree look at it again.
+void tell_tree_changed();
 
 // Whether the method says that the object is not drawn.
 bool hides_object(const char *method);

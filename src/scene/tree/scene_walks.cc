@@ -156,3 +156,17 @@ extern "C" void *scene_get_bnd_box(double *x_min, double *x_max, double *y_min, 
     return self.done();
 }
 ZL_METHOD(Scene, "get-bnd-box", scene_get_bnd_box, 0);
+
+std::vector<SCENE *> zl::chain_of(SCENE *first)
+{
+    std::vector<SCENE *> chain;
+    std::unordered_set<const SCENE *> seen;
+    for (SCENE *scene = first; scene && seen.insert(scene).second; scene = scene->next_scene)
+        chain.push_back(scene);
+    return chain;
+}
+
+void zl::tell_tree_changed()
+{
+    if (standard_manager) send(standard_manager, "recalc-cross");
+}

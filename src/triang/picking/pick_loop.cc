@@ -18,9 +18,14 @@ PickLoop::~PickLoop()
     if (standard_manager) send(standard_manager, "pop-message");
 }
 
+bool PickLoop::wait()
+{
+    return device && send(device, "get-pick-pos", &x, &y, &key);
+}
+
 bool PickLoop::next()
 {
-    return device && send(device, "get-pick-pos", &x, &y, &key) && key != G_PICK_RIGHT;
+    return wait() && key != G_PICK_RIGHT;
 }
 
 int PickLoop::picked_triangle(VEC3 coords) const

@@ -26,6 +26,8 @@ public:
 
     // Waits for a key or button. False for the right button, and when the device cannot pick.
     bool next();
+    // The same for a tool that has another use for the right button.
+    bool wait();
 
     // The triangle under the pointer, or -1, and the barycentric coordinates there.
     int picked_triangle(VEC3 coords) const;

@@ -1,0 +1,501 @@
+// Trace, the path of a particle with its times, and StreakLine, those of a row of particles.
+#include <climits>
+#include <rpc/xdr.h>
+
+#include "devices/common/device_state.hh"
+#include "kernel/files/binary_record.hh"
+#include "kernel/files/object_file.hh"
+#include "kernel/objects/class.hh"
+#include "scene/tracks/polyline.hh"
+#include "triang/display/pipe.hh"
+#include "triang/storage/storage.hh"
+#include "widgets/display_panel.hh"
+#include "zolpa/scene/tracks.h"
+
+using namespace zl;
+using namespace zl::tracks;
+using triang::free_array;
+using triang::resize_array;
+
+ZL_CLASS(Trace, Triang1d, TRACE);
+ZL_CLASS(StreakLine, Trace, STREAKLINE);
+
+double g_tracing_disp_stime = 0, g_tracing_disp_etime = 2.5;
+
+namespace
+{
+
+// The entry after which a time lies among times that rise or fall, and how far towards the next
+// one.
+struct Bracket {
+    int low, high;
+    double weight;
+
+    Bracket(const double *t, int last, double time)
+    {
+        const double sign = t[last] < t[0] ? -1 : 1;
+        auto is_before = [&](double each) { return sign * each <= sign * time; };
+        high = std::clamp(int(std::partition_point(t, t + last, is_before) - t), std::min(last, 1),
+                          last);
+        low = std::max(high - 1, 0);
+        const double part = (time - t[low]) / (t[high] - t[low]);
+        weight = part > 0 ? std::min(part, 1.0) : t[high] == t[low] && time == t[low];
+    }
+};
+
+Vec3 point_at(const TRACE *trace, double time)
+{
+    const Bracket at(trace->t, trace->number_of_points - 1, time);
+    return blend(point_of(trace, at.low), point_of(trace, at.high), at.weight);
+}
+
+// The arrays of a streak line have another shape.
+bool is_path(const TRACE *trace)
+{
+    return trace->t && !g_has_superclass(trace, StreakLine);
+}
+
+// The counts and the name at the head of a record.
+template <size_t size> bool read_head(TEXTDEVICE *file, char *name, int (&counts)[size])
+{
+    return file->read_string(name) && file->read_bytes(sizeof counts, counts) &&
+           std::ranges::min(counts) >= 0 && counts[0] <= counts[1];
+}
+
+TEXTDEVICE *at_record(const char *kind)
+{
+    TEXTDEVICE *file = send(TextDevice, "get-stddev");
+    return file && g_position(kind, file) > 0 ? file : nullptr;
+}
+
+template <size_t size>
+bool write_record(const void *object, const char *kind, const int (&counts)[size],
+                  std::initializer_list<std::span<const double>> blocks)
+{
+    TEXTDEVICE *file = send(TextDevice, "get-stddev");
+    if (!file) return false;
+    int position;
+    g_make_header(object, kind, file, &position);
+    bool written = file->write_bytes(sizeof counts, counts);
+    for (auto block : blocks)
+        written = written && file->write_bytes(long(block.size_bytes()), block.data());
+    g_make_bottom(file, position);
+    return written;
+}
+
+} // namespace
+
+// ---- Trace: storage
+
+/// Makes room for so many points and their times.
+extern "C" void *trace_list_alloc(int maximum)
+{
+    Self<TRACE> self(on_instance);
+    if (!self) return self.refuse();
+    const int number = self->number_of_points, before = self->max_number_of_points;
+    if (maximum == before || maximum < number) return self.done();
+    if (!resize_array(self->t, number, before, maximum))
+        return self.fail("Couldn't allocate memory for t");
+    send(self, "^list-alloc", maximum);
+    if (self->max_number_of_points == maximum) return self.done();
+    resize_array(self->t, number, maximum, before);
+    return self.done(nullptr);
+}
+ZL_METHOD(Trace, "list-alloc", trace_list_alloc, changes);
+
+extern "C" void *trace_list_free()
+{
+    Self<TRACE> self(on_instance);
+    if (!self) return self.refuse();
+    free_array(self->t, self->max_number_of_points);
+    return self.done(send(self, "^list-free"));
+}
+ZL_METHOD(Trace, "list-free", trace_list_free, changes);
+
+extern "C" void *trace_free()
+{
+    Self<TRACE> self(on_instance);
+    if (!self) return self.refuse();
+    send(self, "list-free");
+    return self.done(send(self, "^free"));
+}
+ZL_METHOD(Trace, "free", trace_free, 0);
+
+extern "C" void *trace_softcopy(TRACE *target)
+{
+    Self<TRACE> self(on_instance);
+    if (!self) return self.refuse();
+    if (g_has_superclass(target, StreakLine)) return self.fail("trace_softcopy: wrong target");
+    TRACE *copy = send(self, "^softcopy", target);
+    if (copy != self && g_has_superclass(copy, Trace))
+        std::copy_n(self->t, self->number_of_points, copy->t);
+    return self.done(copy);
+}
+ZL_METHOD(Trace, "softcopy", trace_softcopy, METHOD_UPDATES);
+
+extern "C" void *trace_copy(const char *name)
+{
+    Self<TRACE> self(on_instance);
+    if (!self) return self.refuse();
+    TRACE *copy = send(self, "softcopy", nullptr);
+    if (copy) send(copy, "set-name", name ? name : "");
+    return self.done(copy);
+}
+ZL_METHOD(Trace, "copy", trace_copy, METHOD_UPDATES);
+
+extern "C" void *trace_hardcopy()
+{
+    Self<TRACE> self(on_instance);
+    return self ? self.done(send(self, "copy", "hardcopy")) : self.refuse();
+}
+ZL_METHOD(Trace, "hardcopy", trace_hardcopy, METHOD_UPDATES);
+
+extern "C" void *trace_xdr(XDR *xdrs)
+{
+    Self<TRACE> self(on_instance);
+    if (!self) return self.refuse();
+    int version = 1;
+    if (g_xdr_version(xdrs, &version) && g_xdr_superclass(xdrs, self) &&
+        triang::code_array(xdrs, self->t, self->number_of_points, self->max_number_of_points,
+                           "double") &&
+        (self->t || !self->number_of_points))
+        return self.done();
+    if (!xdr::writes(xdrs)) send(self, "list-free");
+    return self.done(nullptr);
+}
+ZL_METHOD(Trace, "xdr", trace_xdr, changes);
+
+/// Writes the trace as binary records to the standard text device.
+extern "C" void *trace_write()
+{
+    Self<TRACE> self(on_instance);
+    if (!self) return self.fail("write-trace: no trace to write");
+    const int n = self->number_of_points;
+    if (n < 1) return self.fail("write-trace : the trace has no points");
+    return self.done_if(
+        write_record(self, "Trace", {n, self->max_number_of_points}, {{self->t, size_t(n)}}) &&
+        send(self, "^write"));
+}
+ZL_METHOD(Trace, "write", trace_write, METHOD_UPDATES);
+
+/// Reads such records. The class returns a new trace.
+extern "C" void *trace_read()
+{
+    Self<TRACE> self(on_both);
+    if (!self) return self.fail("read-trace: no class or instance");
+    TEXTDEVICE *file = at_record("Trace");
+    if (!file) return self.fail("read : can't find Trace instance");
+    char name[TEXTDEVICE_STRING_SIZE];
+    int counts[2];
+    std::vector<double> times;
+    TRIANG1D *line = nullptr;
+    if (read_head(file, name, counts) && read_values(file, times, counts[0]))
+        line = send(Triang1d, "read");
+    TRACE *trace = nullptr;
+    if (line && line->number_of_points == counts[0])
+        trace = self.is_class() ? send(self, "new-instance", name) : Reply(self);
+    const bool is_filled = trace && send(line, "softcopy", trace);
+    if (line) send(line, "delete");
+    if (!is_filled) return self.fail("read-trace : can't read data");
+    std::ranges::copy(times, trace->t);
+    return self.done(trace);
+}
+ZL_METHOD(Trace, "read", trace_read, changes);
+
+// ---- Trace: time
+
+/// Writes the times of the first and the last point.
+extern "C" void *trace_get_times(double *first, double *last)
+{
+    Self<TRACE> self(on_instance);
+    if (!self) return self.refuse();
+    if (self->number_of_points < 1) return self.fail("get-times : no points");
+    *first = self->t[0];
+    *last = self->t[self->number_of_points - 1];
+    return self.done();
+}
+ZL_METHOD(Trace, "get-times", trace_get_times, METHOD_UPDATES);
+
+/// Puts the target, or a new Triang0d, where the particle is at that time, or at the nearer end.
+extern "C" void *trace_get_object(TRIANG0D *target, double time)
+{
+    Self<TRACE> self(on_instance);
+    if (!self) return self.fail("get-object : can't handle classes\n");
+    if (self->number_of_points < 1 || (target && !g_has_superclass(target, Triang0d)))
+        return self.done(nullptr);
+    if (!target) target = send(Triang0d, "new-instance", "trace-point");
+    const Vec3 point = point_at(self, time);
+    target->x = point[0];
+    target->y = point[1];
+    target->z = point[2];
+    return self.done(target);
+}
+ZL_METHOD(Trace, "get-object", trace_get_object, METHOD_UPDATES);
+
+/// Drops the points that are nearer to the last one kept than `factor` times the root of the sum of
+/// the squared steps. The ends stay.
+extern "C" void *trace_shorting(double factor)
+{
+    Self<TRACE> self(on_instance);
+    if (!self) return self.refuse();
+    TRACE *trace = self;
+    const int n = trace->number_of_points;
+    if (n < 2 || !trace->z || !is_path(trace)) return self.done();
+    auto squared_distance = [&](int i, int j) {
+        const Vec3 step = point_of(trace, i) - point_of(trace, j);
+        return dot(step, step);
+    };
+    double sum = 0;
+    for (int i = 1; i < n; i++) sum += squared_distance(i, i - 1);
+    int kept = 0;
+    for (int i = 1; i < n; i++)
+        if (i == n - 1 || squared_distance(i, kept) > factor * factor * sum) {
+            set_point(trace, ++kept, point_of(trace, i));
+            trace->t[kept] = trace->t[i];
+        }
+    trace->number_of_points = kept + 1;
+    return self.done();
+}
+ZL_METHOD(Trace, "shorting", trace_shorting, changes);
+
+// ---- Trace: display
+
+/// Draws the path: as a line in wire-frame mode, else as a pipe with an arrow at its last point.
+extern "C" void *trace_display()
+{
+    Self<TRACE> self(on_instance);
+    if (!self) return self.fail("display : can't manage classes");
+    const GRAPHICDEVICE *device = graphic_device();
+    if (!device || device->grid_patch == G_GRID || self->number_of_points < 2)
+        return self.done_if(device && send(self, "^display"));
+    static double log_radius = -4.5, tenth_of_sides = 0.6, log_epsilon = -10;
+    show_panel(trace_display, [] {
+        return Panel{send(Ruler, "new-instance", &log_radius, "ln(scal pipe)", dfDouble),
+                     send(Ruler, "new-instance", &tenth_of_sides, "discr pipe /10", dfDouble),
+                     send(Ruler, "new-instance", &log_epsilon, "ln(epsilon pipe)", dfDouble)};
+    });
+    const double sides = 10 * tenth_of_sides;
+    send(self, "pipe", pipe::arrow, pipe::ellipse, pipe::ball, exp(log_radius),
+         sides > 2 ? int(std::min(sides, 1000.0)) : 2, exp(log_epsilon));
+    return self.done();
+}
+ZL_METHOD(Trace, "display", trace_display, METHOD_UPDATES);
+
+/// Draws only the part between two times. Returns NULL when t0 > t1, or without a segment.
+extern "C" void *trace_tracing(double t0, double t1)
+{
+    Self<TRACE> self(on_instance);
+    if (!self) return self.fail("tracing : can't manage classes");
+    const TRACE *whole = self;
+    const int n = whole->number_of_points;
+    if (n < 2 || !(t0 <= t1) || !is_path(whole)) return self.done(nullptr);
+    const auto [earliest, latest] = std::minmax(whole->t[0], whole->t[n - 1]);
+    t0 = std::max(t0, earliest);
+    t1 = std::min(t1, latest);
+    if (t0 >= t1) return self.done();
+
+    TRACE *part = send(Trace, "new-instance", "tracing");
+    if (send(part, "list-alloc", n + 2)) {
+        const bool rises = whole->t[0] == earliest;
+        set_point(part, part->number_of_points++, point_at(whole, rises ? t0 : t1));
+        for (int i = 0; i < n; i++)
+            if (t0 < whole->t[i] && whole->t[i] < t1)
+                set_point(part, part->number_of_points++, point_of(whole, i));
+        set_point(part, part->number_of_points++, point_at(whole, rises ? t1 : t0));
+        send(part, "display");
+    }
+    send(part, "delete");
+    return self.done();
+}
+ZL_METHOD(Trace, "tracing", trace_tracing, METHOD_UPDATES);
+
+/// Draws the part between g_tracing_disp_stime and g_tracing_disp_etime.
+extern "C" void *trace_tracing_disp()
+{
+    Self<TRACE> self(on_instance);
+    if (!self) return self.fail("tracing : can't manage classes");
+    send(self, "tracing", g_tracing_disp_stime, g_tracing_disp_etime);
+    return self.done();
+}
+ZL_METHOD(Trace, "tracing-disp", trace_tracing_disp, METHOD_UPDATES);
+
+// ---- StreakLine
+
+namespace
+{
+
+int entries_of(const STREAKLINE *line)
+{
+    return line->max_number_of_points * (line->max_steps + 1);
+}
+
+// All that a streak line holds.
+struct Streaks {
+    int counts[4]; // particles and their maximum, steps and theirs
+    std::vector<double> arrays[4];
+
+    long entries() const { return counts[1] * (counts[3] + 1L); }
+    bool has_sound_counts() const
+    {
+        return std::ranges::min(counts) >= 0 && counts[0] <= counts[1] && counts[2] <= counts[3] &&
+               counts[3] < INT_MAX && entries() <= INT_MAX;
+    }
+
+    // The times are filled up to the size of the others.
+    static Streaks of(const STREAKLINE *line)
+    {
+        Streaks all = {
+            {line->number_of_points, line->max_number_of_points, line->steps, line->max_steps}, {}};
+        if (!all.entries()) return all;
+        all.arrays[0].assign(line->t, line->t + line->max_steps + 1);
+        all.arrays[0].resize(all.entries());
+        for (int i = 1; const double *array : {line->x, line->y, line->z})
+            all.arrays[i++].assign(array, array + all.entries());
+        return all;
+    }
+
+    bool copy_to(STREAKLINE *line) const
+    {
+        send(line, "list-free");
+        if (!entries()) return true;
+        if (!send(line, "list-alloc", counts[1], counts[3])) return false;
+        std::copy_n(arrays[0].begin(), counts[3] + 1, line->t);
+        for (int i = 1; double *array : {line->x, line->y, line->z})
+            std::ranges::copy(arrays[i++], array);
+        line->number_of_points = counts[0];
+        line->steps = counts[2];
+        return true;
+    }
+};
+
+} // namespace
+
+/// Makes room for at least so many particles and steps. What it held is lost when it has to grow.
+extern "C" void *streakline_list_alloc(int particles, int steps)
+{
+    Self<STREAKLINE> self(on_instance);
+    if (!self) return self.refuse();
+    if (particles <= self->max_number_of_points && steps <= self->max_steps) return self.done();
+    constexpr const char *failure = "Couldn't allocate memory for t";
+    if (particles < 1 || !Streaks{{0, particles, 0, steps}, {}}.has_sound_counts())
+        return self.fail(failure);
+    send(self, "list-free");
+    self->max_number_of_points = particles;
+    self->max_steps = steps;
+    for (double **array : {&self->t, &self->x, &self->y, &self->z}) {
+        const int size = array == &self->t ? steps + 1 : entries_of(self);
+        if (!resize_array(*array, 0, 0, size)) return send(self, "list-free"), self.fail(failure);
+        std::fill_n(*array, size, 0.0);
+    }
+    return self.done();
+}
+ZL_METHOD(StreakLine, "list-alloc", streakline_list_alloc, changes);
+
+extern "C" void *streakline_list_free()
+{
+    Self<STREAKLINE> self(on_instance);
+    if (!self) return self.refuse();
+    free_array(self->t, self->max_steps + 1);
+    for (double **array : {&self->x, &self->y, &self->z}) free_array(*array, entries_of(self));
+    self->number_of_points = self->max_number_of_points = self->steps = self->max_steps = 0;
+    return self.done();
+}
+ZL_METHOD(StreakLine, "list-free", streakline_list_free, changes);
+
+extern "C" void *streakline_softcopy(STREAKLINE *target)
+{
+    Self<STREAKLINE> self(on_instance);
+    if (!self) return self.refuse();
+    if (target && !g_has_superclass(target, StreakLine))
+        return self.fail("trace_softcopy: wrong target");
+    if (!target) target = send(self->isa, "new-instance", "softcopy");
+    return self.done(target && Streaks::of(self).copy_to(target) ? target : nullptr);
+}
+ZL_METHOD(StreakLine, "softcopy", streakline_softcopy, METHOD_UPDATES);
+
+// The record of a Trace would hold only the first row of the arrays.
+extern "C" void *streakline_xdr(XDR *xdrs)
+{
+    Self<STREAKLINE> self(on_instance);
+    if (!self) return self.refuse();
+    int version = 1;
+    Streaks all = xdr::writes(xdrs) ? Streaks::of(self) : Streaks{};
+    if (!g_xdr_version(xdrs, &version) || !g_xdr_int4(xdrs, all.counts) || !all.has_sound_counts())
+        return self.done(nullptr);
+    for (std::vector<double> &array : all.arrays)
+        for (size_t i = 0; i < size_t(all.entries()); i++)
+            if (!xdr_double(xdrs, i < array.size() ? &array[i] : &array.emplace_back()))
+                return self.done(nullptr);
+    return self.done_if(xdr::writes(xdrs) || all.copy_to(self));
+}
+ZL_METHOD(StreakLine, "xdr", streakline_xdr, changes);
+
+extern "C" void *streakline_write()
+{
+    Self<STREAKLINE> self(on_instance);
+    if (!self) return self.fail("write-streakline: no streak to write");
+    if (self->number_of_points < 1) return self.fail("write-streakline : the streak has no points");
+    const auto &[counts, arrays] = Streaks::of(self);
+    return self.done_if(
+        write_record(self, "StreakLine", counts, {arrays[0], arrays[1], arrays[2], arrays[3]}));
+}
+ZL_METHOD(StreakLine, "write", streakline_write, METHOD_UPDATES);
+
+extern "C" void *streakline_read()
+{
+    Self<STREAKLINE> self(on_both);
+    if (!self) return self.fail("read-streakline: no class or instance");
+    TEXTDEVICE *file = at_record("StreakLine");
+    if (!file) return self.fail("read : can't find Trace instance");
+    char name[TEXTDEVICE_STRING_SIZE];
+    Streaks all = {};
+    bool is_read = read_head(file, name, all.counts) && all.has_sound_counts();
+    for (auto &array : all.arrays) is_read = is_read && read_values(file, array, all.entries());
+    if (!is_read) return self.fail("read-streakline : can't read data");
+    STREAKLINE *line = self.is_class() ? send(self, "new-instance", name) : Reply(self);
+    return self.done(line && all.copy_to(line) ? line : nullptr);
+}
+ZL_METHOD(StreakLine, "read", streakline_read, changes);
+
+/// Writes the times of the first and the last level.
+extern "C" void *streakline_get_times(double *first, double *last)
+{
+    Self<STREAKLINE> self(on_instance);
+    if (!self) return self.refuse();
+    if (self->number_of_points < 1) return self.fail("get-times : no points");
+    *first = self->t[0];
+    *last = self->t[self->steps];
+    return self.done();
+}
+ZL_METHOD(StreakLine, "get-times", streakline_get_times, METHOD_UPDATES);
+
+/// Makes the target, or a new Triang1d, the line through the particles at that time, the youngest
+/// first.
+extern "C" void *streakline_get_object(TRIANG1D *target, double time)
+{
+    Self<STREAKLINE> self(on_instance);
+    if (!self) return self.fail("get-object : can't handle classes\n");
+    const STREAKLINE *streak = self;
+    const int n = streak->number_of_points;
+    if (target && (!g_has_superclass(target, Triang1d) || g_has_superclass(target, StreakLine)))
+        return self.done(nullptr);
+    if (!target) target = send(Triang1d, "new-instance", "streak-line");
+    target->number_of_points = 0;
+    if (n < 1 || !send(target, "list-growto", streak->max_number_of_points))
+        return self.done(target);
+
+    Bracket at(streak->t, streak->steps, time);
+    if (time < streak->t[0]) at.weight = 0.0001;
+    if (time > streak->t[streak->steps]) at.weight = 0.9999;
+    auto particle = [&](int k, int level) {
+        return point_of(streak, k <= level ? k + long(n) * (level - k) : k - 1);
+    };
+    for (int k = std::min(at.low + 1, n - 1); k >= 0; k--) {
+        const Vec3 point = blend(particle(k, at.low), particle(k, at.high), at.weight);
+        int &count = target->number_of_points;
+        if (count == 0 || length(point - point_of(target, count - 1)) > 1e-3)
+            set_point(target, count++, point);
+    }
+    return self.done(target);
+}
+ZL_METHOD(StreakLine, "get-object", streakline_get_object, METHOD_UPDATES);

@@ -1,0 +1,323 @@
+// Tools that work on the scenes in the graphic window: picking, measuring, probing along a line,
+// reflecting and extruding.
+#include <optional>
+
+#include "devices/common/device_state.hh"
+#include "manager/standard.hh"
+#include "projects/project.hh"
+#include "scene/tracks/polyline.hh"
+#include "scene/tree/scene.hh"
+#include "triang/picking/pick_loop.hh"
+#include "zolpa/devices.h"
+#include "zolpa/scene/tools.h"
+
+using namespace zl;
+using triang::PickLoop;
+
+int g_probe_fineness = 20;
+int g_number_of_shift_layers = 1;
+double g_shift_layer_height = 0.1;
+
+namespace
+{
+
+constexpr Vec3 red(1, 0, 0), green(0, 1, 0), white(1, 1, 1);
+
+// The scene in green, with what `draw_marks` adds in red.
+void show_marked(const PickLoop &picks, const SCENE *scene, const std::function<void()> &draw_marks)
+{
+    picks.show([&] {
+        SavedAttribute color(picks.device, G_LINE_COLOR, red);
+        draw_marks();
+        set(picks.device, G_LINE_COLOR, green);
+        send(scene, "display");
+    });
+}
+
+// The scene of the chain that has a point near the pointer, and that point.
+SCENE *pick_point(const SCENE *scene, const PickLoop &picks, std::optional<Vec3> &point)
+{
+    SCENE *found = nullptr;
+    Vec3 nearest;
+    double distance = 0.1;
+    send(scene, "find-pick", nearest.v, picks.x, picks.y, &found, &distance);
+    if (found) point = nearest;
+    return found;
+}
+
+} // namespace
+
+/// Looks for the point that appears nearest to (x, y) in this and the next scenes. When one is
+/// nearer than *min_dist, that is lowered, `point` is written, and *found is the scene of the
+/// chain.
+extern "C" void *scene_find_pick(VEC3 point, double x, double y, SCENE **found, double *min_dist)
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.refuse();
+    if (!graphic_device())
+        return g_errorbox("Can't get GraphicDevice (Ups)", __FILE__, __LINE__, "dev"),
+               self.done(nullptr);
+    Visit visit(self);
+    if (!visit) return self.done(nullptr);
+    for (SCENE *scene : chain_of(self)) {
+        if (!scene->object || !send(scene->object, "find-method", "find-pick")) continue;
+        const double before = *min_dist;
+        SceneSettings settings(scene);
+        send(scene->object, "find-pick", point, x, y, found, min_dist);
+        if (*min_dist < before) *found = scene;
+    }
+    return self.done();
+}
+ZL_METHOD(Scene, "find-pick", scene_find_pick, METHOD_UPDATES);
+
+/// Lets the user pick two points, and prints them and their distance.
+extern "C" void *scene_get_dist_inter()
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.refuse();
+    if (!self->object) return self.fail("");
+    PickLoop picks(self, "left   : pick first point", "middle : exit",
+                   "right  : pick second point");
+    std::optional<Vec3> points[2];
+    auto draw_points = [&] {
+        for (const auto &point : points)
+            if (point) g_draw_circle(*point, 0.1, nullptr, 20, picks.device);
+    };
+    show_marked(picks, self, draw_points);
+    while (picks.wait() && picks.key != G_PICK_MIDDLE) {
+        if (picks.key != G_PICK_LEFT && picks.key != G_PICK_RIGHT) continue;
+        const int i = picks.key == G_PICK_RIGHT;
+        if (pick_point(self, picks, points[i]))
+            printf("(model_matrix*) Point[%d] = [%f, %f, %f]\n", i, (*points[i])[0],
+                   (*points[i])[1], (*points[i])[2]);
+        show_marked(picks, self, draw_points);
+        if (points[0] && points[1])
+            printf("Distance of two points = %f\n", length(*points[0] - *points[1]));
+    }
+    picks.redraw();
+    return self.done();
+}
+ZL_PROJECT_METHOD("surface", Scene, "get-dist-inter", scene_get_dist_inter, METHOD_UPDATES);
+
+// ---- probes
+
+namespace
+{
+
+bool can_be_probed(const INSTANCE *object)
+{
+    return std::ranges::any_of(
+        std::array{"Fe2d", "Fe3d", "Mesh2d", "Mesh3d"},
+        [&](const char *name) { return g_has_superclass(object, class_named(name)); });
+}
+
+// In the coordinates of the scene's object.
+std::optional<Vec3> pick_in_domain(const SCENE *scene, const PickLoop &picks)
+{
+    SceneSettings settings(scene);
+    Vec3 point;
+    int element = -1;
+    double coord[20];
+    send(scene->object, "find-pick-intersec", point.v, picks.x, picks.y, &element, coord);
+    if (element != -1) return point;
+    error("point is not in domain");
+    return {};
+}
+
+// The ends of the line that the user accepts, or nothing.
+std::vector<Vec3> pick_line(SCENE *scene)
+{
+    PickLoop picks(scene, "left : pick(e.g. on clipping-plane)", "middle : accept", "right : exit");
+    std::vector<Vec3> ends;
+    auto show_line = [&](const Vec3 &color) {
+        picks.redraw([&] {
+            SceneSettings settings(scene);
+            SavedAttribute kept(picks.device, G_LINE_COLOR, color);
+            picks.device->move(ends[0]);
+            picks.device->draw(ends[1]);
+        });
+    };
+    while (picks.next() && scene->object) {
+        if (picks.key == G_PICK_MIDDLE && ends.size() == 2) return show_line(white), ends;
+        if (picks.key == G_PICK_MIDDLE && ends.empty()) break;
+        if (picks.key != G_PICK_LEFT) continue;
+        if (ends.size() == 2) ends.clear();
+        if (auto point = pick_in_domain(scene, picks)) ends.push_back(*point);
+        if (ends.size() == 2) show_line(red);
+    }
+    picks.redraw();
+    return {};
+}
+
+} // namespace
+
+/// Lets the user pick the ends of a line on the scene's object, and sends that "probe" with
+/// g_probe_fineness points on it.
+extern "C" void *scene_line_probe_send()
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.fail("scene-line-probe : can't manage classes");
+    if (!can_be_probed(self->object)) {
+        error("sc-line-probe : class of object must be Fe2d, Fe3d, Mesh2d or Mesh3d");
+        return self.done();
+    }
+    Held held(static_cast<SCENE *>(self));
+    const std::vector<Vec3> ends = pick_line(self);
+    if (ends.empty()) return self.done();
+    const int n = std::max(g_probe_fineness, 2);
+    TRIANG1D *line = send(Triang1d, "new-instance", "line");
+    send(line, "list-alloc", n);
+    for (int &i = line->number_of_points; i < line->max_number_of_points; i++)
+        tracks::set_point(line, i, tracks::blend(ends[0], ends[1], i / (n - 1.0)));
+    send(self->object, "probe", line);
+    send(line, "delete");
+    return self.done();
+}
+ZL_PROJECT_METHOD("probe", Scene, "line-probe-send", scene_line_probe_send, METHOD_UPDATES);
+
+/// Sends the scene's object "probe" with the last plain Triang1d of the scenes that follow.
+extern "C" void *scene_curve_probe_send()
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.fail("sc-curve-probe : can't manage classes");
+    if (!can_be_probed(self->object))
+        return self.fail("sc-curve-probe : class of object must be Fe3d, Fe2d, Mesh2d or Mesh3d");
+    INSTANCE *curve = nullptr;
+    for (const SCENE *scene : chain_of(self))
+        if (scene->object && scene->object->isa == Triang1d) curve = scene->object;
+    send(self->object, "probe", curve);
+    return self.done();
+}
+ZL_PROJECT_METHOD("probe", Scene, "curve-probe-send", scene_curve_probe_send, METHOD_UPDATES);
+
+// ---- reflections
+
+namespace
+{
+
+// Up to three points that the user has accepted.
+std::vector<Vec3> mark_points(SCENE *scene)
+{
+    PickLoop picks(scene, "left   : mark points", "middle : reflect or exit",
+                   "right  : accept points");
+    std::vector<Vec3> points;
+    std::optional<Vec3> marked;
+    auto draw_marks = [&] {
+        picks.device->move(*marked);
+        for (const Vec3 &point : points) picks.device->draw(point);
+        picks.device->draw(*marked);
+        for (const Vec3 &point : points) g_draw_circle(point, 0.5, nullptr, 20, picks.device);
+        g_draw_circle(*marked, 0.5, nullptr, 20, picks.device);
+    };
+    while (points.size() < 3 && picks.wait()) {
+        printf("u = %lf, v = %lf, pickkey = %d\n", picks.x, picks.y, picks.key);
+        if (picks.key == G_PICK_MIDDLE) break;
+        if (picks.key == G_PICK_LEFT && pick_point(scene, picks, marked))
+            show_marked(picks, scene, draw_marks);
+        if (picks.key == G_PICK_RIGHT && marked &&
+            (points.empty() || length(*marked - points.back()) > 1e-10))
+            points.push_back(*marked);
+    }
+    return points;
+}
+
+void append_reflected(SCENE *chain, const SCENE *picked, const MATRIX44 reflection)
+{
+    SCENE *copy = send(Scene, "new-instance", "");
+    MATRIX44 identity;
+    g_matrix44_set_identity(identity);
+    g_matrix44_mult(copy->matrix, reflection,
+                    picked->matrix_flag == G_MATRIX_MODEL ? picked->matrix : identity);
+    copy->matrix_flag = G_MATRIX_MODEL;
+    refer(copy->object, picked->object);
+    send(chain_of(chain).back(), "set-next", copy);
+    send(copy, "delete");
+}
+
+} // namespace
+
+/// Lets the user mark a line or a plane by two or three points, and then pick objects: each gets a
+/// reflected scene at the end of the chain. The scene's matrix must be a model matrix.
+extern "C" void *scene_reflect_send()
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.fail("reflect-scene-send : can't handle class Scene");
+    if (!self->object) return self.fail("reflect-scene-send : empty Scene instance found");
+    if (self->matrix_flag != G_MATRIX_MODEL) {
+        printf("scene_reflect_send: matrix_mode is not MODEL\n                    change and start "
+               "again  \n");
+        return self.done();
+    }
+    Held held(static_cast<SCENE *>(self));
+    const std::vector<Vec3> marked = mark_points(self);
+    VEC3 points[3];
+    for (size_t i = 0; i < marked.size(); i++) marked[i].copy_to(points[i]);
+    MATRIX44 reflection;
+    if (marked.size() < 2 ||
+        !(marked.size() == 2 ? g_line_reflect : g_plane_reflect)(points, reflection)) {
+        printf(" not enough points specified, pick again\n");
+        return self.done();
+    }
+    PickLoop picks(self, "left   : mark object", "middle : exit", "right  : reflect");
+    const SCENE *picked = nullptr;
+    for (std::optional<Vec3> unused; picks.wait() && picks.key != G_PICK_MIDDLE;) {
+        if (picks.key == G_PICK_LEFT) picked = pick_point(self, picks, unused);
+        if (picks.key != G_PICK_RIGHT) continue;
+        picked ? append_reflected(self, picked, reflection) : void(error("no object picked"));
+        picks.redraw();
+    }
+    picks.redraw();
+    tell_tree_changed();
+    return self.done();
+}
+ZL_METHOD(Scene, "reflect-send", scene_reflect_send, changes);
+
+/// Deletes the last scene of the chain behind this one, and returns the one that is last now.
+extern "C" void *scene_reflect_delete_send()
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.fail("reflect-delete-send : can't handle class Scene");
+    if (!self->object) return self.fail("reflect-delete-send : empty Scene instance found");
+    const std::vector<SCENE *> chain = chain_of(self);
+    if (chain.size() < 2) return self.done();
+    SCENE *last = chain[chain.size() - 2];
+    refer(last->next_scene, nullptr);
+    tell_tree_changed();
+    return self.done(last);
+}
+ZL_METHOD(Scene, "reflect-delete-send", scene_reflect_delete_send, changes);
+
+// ---- extrusion
+
+/// Inserts a scene "shifted" behind this one, with the solid that the triangulation sweeps out in
+/// g_number_of_shift_layers layers of g_shift_layer_height.
+extern "C" void *scene_shift_send()
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.refuse();
+    if (!self->object)
+        return g_errorbox("no object in current scene", __FILE__, __LINE__, "scene->object"),
+               self.done(nullptr);
+    INSTANCE *solid =
+        send(self->object, "shift", "tr2d_shift", g_number_of_shift_layers, g_shift_layer_height);
+    if (!g_has_superclass(solid, Triang3d)) return self.done(nullptr);
+    SCENE *shifted = send(Scene, "new-instance", "shifted");
+    shifted->object = solid;
+    shifted->matrix_flag = self->matrix_flag;
+    g_matrix44_assign(self->matrix, shifted->matrix);
+    shifted->next_scene = self->next_scene;
+    self->next_scene = shifted;
+    tell_tree_changed();
+    return self.done();
+}
+ZL_PROJECT_METHOD("tr2d-edit", Scene, "shift-send", scene_shift_send, changes);
+
+extern "C" void *triang2d_shift_send()
+{
+    Self<TRIANG2D> self(on_instance);
+    g_errorbox("Current instance must be a scene\nto get a new triang3d instance !!!\nUse expand "
+               "in manag first.",
+               __FILE__, __LINE__, "0");
+    return self.done(nullptr);
+}
+ZL_PROJECT_METHOD("tr2d-edit", Triang2d, "shift-send", triang2d_shift_send, 0);
