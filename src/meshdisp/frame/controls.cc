@@ -247,6 +247,12 @@ ControlPanel::ControlPanel(const char *name, std::vector<Control> controls, cons
     for (Control &control : controls) parts.rows.push_back({std::move(control)});
 }
 
+void ControlPanel::relabel(const char *label)
+{
+    if (parts.group && strcmp(label, parts.label) != 0) send(parts.group, "set-label", label);
+    parts.label = label;
+}
+
 GROUP *ControlPanel::prepare(Frame &frame)
 {
     if (!parts.group)

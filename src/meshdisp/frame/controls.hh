@@ -82,6 +82,8 @@ public:
 
     // Brings the members and the height up to date.
     GROUP *prepare(Frame &frame);
+    // For a panel that several displays share. The text must stay.
+    void relabel(const char *label);
 
     const char *const name;
     int lens_active = 0; // the variable of lens_box

@@ -39,10 +39,10 @@ void *Frame::fail(const Complaint &complaint)
     return fail();
 }
 
-COLORBAR *Frame::use_colorbar(const char *title)
+COLORBAR *Frame::use_colorbar(const char *title, bool is_drawn)
 {
     colorbar = send(Colorbar, "get-stdcolorbar", key, title);
-    if (colorbar) send(colorbar, "display");
+    if (colorbar && is_drawn) send(colorbar, "display");
     return colorbar;
 }
 

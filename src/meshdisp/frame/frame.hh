@@ -53,8 +53,8 @@ public:
     void *fail();
     void *fail(const Complaint &complaint);
 
-    // Takes the display's standard colour bar, and has it drawn with the picture.
-    COLORBAR *use_colorbar(const char *title);
+    // Takes the display's standard colour bar, and as a rule has it drawn with the picture.
+    COLORBAR *use_colorbar(const char *title, bool is_drawn = true);
 
     // Shows the panel while the manager draws this display.
     void show(ControlPanel &panel);
@@ -68,11 +68,12 @@ public:
     bool is_wire() const { return dev->grid_patch == G_GRID; }
 
     // The attribute gets its present value back; and until then another one.
-    template <class Value> void keep(int type)
+    template <class Value> Value keep(int type)
     {
         Value value = {};
         get(dev, type, value);
         at_end([=, this] { set(dev, type, value); });
+        return value;
     }
     template <class Value> void change(int type, const Value &value)
     {
@@ -80,7 +81,7 @@ public:
         set(dev, type, value);
     }
     void unlit() { change(G_LIGHT_MODEL, 0); }
-    void keep_line_color() { keep<Vec3>(G_LINE_COLOR); }
+    Vec3 keep_line_color() { return keep<Vec3>(G_LINE_COLOR); }
     void keep_matrix(int matrix);
     // Binds the texture of the colour bar. False when the device has none.
     bool bind_colorbar_texture(bool lit);

@@ -30,6 +30,14 @@ public:
     {
     }
 
+    // The same levels, of which a triangle also gets that of its lowest value.
+    EvenLevels with_lowest() const
+    {
+        EvenLevels closed = *this;
+        closed.has_lowest = true;
+        return closed;
+    }
+
     // Cheap, and true for most small polygons. Rounding only ever makes it false.
     bool none_between(double low, double high) const
     {
@@ -41,9 +49,10 @@ public:
 
     template <class Action> void for_each(double low, double high, Action &&action) const
     {
-        const double first = std::floor((low - offset) / distance) + 1;
+        const double from = (low - offset) / distance;
+        const double first = has_lowest ? std::ceil(from) : std::floor(from) + 1;
         const double last = std::floor((high - offset) / distance);
-        if (!(last - first < limit && std::abs(first) < 1e15 && low < high)) return;
+        if (!(last - first < limit && std::abs(first) < 1e15)) return;
         for (long i = long(first); i <= last; i++)
             action(i, std::clamp(offset + double(i) * distance, low, high));
     }
@@ -51,6 +60,7 @@ public:
 private:
     double distance, per_distance, offset;
     int limit;
+    bool has_lowest = false;
 };
 
 // Any levels, in any order, such as the selected values of a colour bar.
@@ -82,7 +92,7 @@ template <class Levels, class Action>
             auto on_edge = [&](size_t p, size_t q) {
                 if (!(values[p] < values[q])) return Vec3(corners[p]);
                 const double t = (level - values[p]) / (values[q] - values[p]);
-                return Vec3(corners[p]) + (Vec3(corners[q]) - corners[p]) * t;
+                return Vec3(corners[p]) * (1 - t) + Vec3(corners[q]) * t;
             };
             action(Segment{index,
                            level,

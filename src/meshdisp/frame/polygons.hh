@@ -59,6 +59,16 @@ inline void draw_colored_patch(GRAPHICDEVICE *dev, Corners corners, const VEC3 *
     dev->end_patch();
 }
 
+// The polygon at `factor` times its size, round the mean of its corners.
+inline Corners scale_down(Corners corners, double factor, VEC3 *out)
+{
+    Vec3 centre;
+    for (const VEC3 &corner : corners) centre += Vec3(corner) / double(corners.size());
+    for (size_t i = 0; i < corners.size(); i++)
+        (centre + (corners[i] - centre) * factor).copy_to(out[i]);
+    return {out, corners.size()};
+}
+
 // Each corner keeps the weight `factor`; the others share the rest.
 inline Corners shrink(Corners corners, double factor, VEC3 *out)
 {

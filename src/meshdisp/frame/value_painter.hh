@@ -35,6 +35,22 @@ public:
         dev->end_patch();
     }
 
+    // With a normal for each corner, or else that of the polygon.
+    void fill_with_texture(Corners corners, const double *values,
+                           const VEC3 *normals = nullptr) const
+    {
+        dev->begin_patch();
+        if (!normals) dev->patch_normal(is_lit ? normal_of(corners) : Vec3(0, 0, 1));
+        for (const VEC3 &corner : corners) {
+            Vec3 coordinate;
+            g_colorbar_get_texture_coord(bar, dev, *values++, coordinate);
+            if (normals) dev->patch_normal(*normals++);
+            dev->texture_coord(coordinate);
+            dev->patch_vertex(corner);
+        }
+        dev->end_patch();
+    }
+
     void line(const VEC3 from, const VEC3 to, Vec3 color) const
     {
         dev->attribute(G_MODE_SET, G_LINE_COLOR, color.v);
@@ -56,8 +72,16 @@ public:
     void isolines(Corners corners, const double *values, const EvenLevels &levels) const
     {
         for_each_isoline(corners, values, levels, [&](const Segment &segment) {
-            line(segment.from, segment.to, colors(segment.level));
+            if (segment.from != segment.to) line(segment.from, segment.to, colors(segment.level));
         });
+    }
+
+    // What stands for the isolines of a polygon with one value.
+    void inner_outline(Corners corners, double value) const
+    {
+        VEC3 inner[MESH3D_MAX_VERTEX];
+        dev->attribute(G_MODE_SET, G_LINE_COLOR, colors(value).v);
+        draw_outline(dev, scale_down(corners, 0.9, inner));
     }
 
     ListedLevels selected_levels() const
@@ -76,20 +100,6 @@ public:
     COLORBAR *const bar;
     const ColorMap colors;
     const bool is_hp, is_textured, is_lit;
-
-private:
-    void fill_with_texture(Corners corners, const double *values) const
-    {
-        dev->begin_patch();
-        dev->patch_normal(is_lit ? normal_of(corners) : Vec3(0, 0, 1));
-        for (const VEC3 &corner : corners) {
-            Vec3 coordinate;
-            g_colorbar_get_texture_coord(bar, dev, *values++, coordinate);
-            dev->texture_coord(coordinate);
-            dev->patch_vertex(corner);
-        }
-        dev->end_patch();
-    }
 };
 
 } // namespace zl::display

@@ -1,0 +1,173 @@
+// A finite-element function on triangles by its isolines and its colours.
+#include "fe/display/fe2d_view.hh"
+#include "meshdisp/frame/value_painter.hh"
+
+using namespace zl;
+using namespace zl::display;
+
+extern "C" void *fe2d_isoline_disp();
+
+namespace
+{
+
+double high = 0; // a function in the plane is lifted by this factor
+int ref_degree = 0;
+
+const FE2D &shown(const Frame &frame)
+{
+    return *reinterpret_cast<const FE2D *>(frame.object);
+}
+
+// The lines of the colour bar that lie in its range.
+std::vector<double> line_values(const COLORBAR *bar)
+{
+    std::vector<double> levels;
+    for (double level; g_get_colorbar_line_value(bar, int(levels.size()), &level);)
+        levels.push_back(level);
+    return levels;
+}
+
+class Isolines
+{
+public:
+    Isolines(FrameOf<FE2D> &frame, bool select, FE2D_FUNCTION function, double line_distance)
+        : fe(frame.mesh), view(fe, function), painter(frame, true), bar(*frame.colorbar),
+          select(select), is_wire(frame.is_wire()), has_lines(line_distance > 0.0001),
+          depth(affordable_depth(ref_degree, fe->number_of_elements)),
+          even(EvenLevels(line_distance * range(),
+                          bar.min + bar.line_start * line_distance * range(), 100)
+                   .with_lowest()),
+          listed(select ? line_values(&bar) : std::vector<double>())
+    {
+        get(frame.dev, G_LINE_COLOR, boundary_color);
+        if (painter.is_textured) normals = send(fe, "get-vertex-normals");
+    }
+
+    void draw()
+    {
+        const bool shows_values = select || range() > 0.001;
+        for (e = 0; e < fe->number_of_elements; e++) {
+            if (is_wire) view.draw_boundary(painter.dev, e, boundary_color);
+            if (!shows_values) continue;
+            auto node = [&](int k) {
+                return Node{corner_weights[k], view.corner(e, k), view.scalar_at_corner(e, k)};
+            };
+            subdivide(
+                node(0), node(1), node(2), depth,
+                [&](Node &middle) { middle.value = view.scalar_at(e, middle.weight); },
+                [&](Triangle &triangle) { draw(triangle); });
+        }
+    }
+
+private:
+    double range() const { return bar.max - bar.min; }
+
+    void draw(Triangle &triangle) const
+    {
+        if (!fe->z) triangle.lift(high);
+        if (!is_wire) fill(triangle);
+        if (select)
+            draw_selected(triangle);
+        else if (is_wire && fe->polynomial_order == 0)
+            painter.inner_outline(triangle.point, triangle.value[0]);
+        else if (is_wire && has_lines)
+            painter.isolines(triangle.point, triangle.value, even);
+    }
+
+    void fill(const Triangle &triangle) const
+    {
+        if (!normals) return painter.fill(triangle.point, triangle.value);
+        const int *vertex = fe->vertex[e];
+        const double *const at_corner[3] = {normals[vertex[0]], normals[vertex[1]],
+                                            normals[vertex[2]]};
+        VEC3 mixed[3];
+        for (int k = 0; k < 3; k++) mix_coords(triangle.weight[k], at_corner, 3, mixed[k]);
+        painter.fill_with_texture(triangle.point, triangle.value, mixed);
+    }
+
+    // A line has the colour of the bar's distinguished value of the same number. When there is no
+    // such value it has that of its level, or over patches, where that would not show, the bar's
+    // colour for lines.
+    void draw_selected(const Triangle &triangle) const
+    {
+        const Vec3 lift = {0, 0, is_wire ? 0 : 0.001};
+        auto draw = [&](const Segment &segment) {
+            if (segment.from == segment.to) return;
+            Vec3 color;
+            if (!g_get_color_for_index(&bar, int(segment.index), is_wire, color))
+                color = is_wire ? painter.colors(segment.level) : Vec3(bar.line_color);
+            painter.line(segment.from + lift, segment.to + lift, color);
+        };
+        for_each_isoline(triangle.point, triangle.value, ListedLevels{listed}, draw);
+    }
+
+    FE2D *const fe;
+    Fe2dView view;
+    const ValuePainter painter;
+    const COLORBAR &bar;
+    const bool select, is_wire, has_lines;
+    const int depth;
+    const EvenLevels even;
+    const std::vector<double> listed;
+    Vec3 boundary_color;
+    const VEC3 *normals = nullptr; // of the points, for a lit texture
+    int e = 0;                     // the triangle at hand
+};
+
+// Both displays have the same panel and the same colour bar.
+void *display_isolines(bool select)
+{
+    static ControlPanel panel(
+        "fe2d-isoline",
+        {bar_button(),
+         ruler("refinement-degree", ref_degree, {.min = 0, .max = 15, .scale = 5})
+             .when([](const Frame &frame) { return shown(frame).polynomial_order >= 2; }),
+         timed_ruler("height (z-value)", high).when([](const Frame &frame) {
+             return !shown(frame).z;
+         })});
+    FrameOf<FE2D> frame(fe2d_isoline_disp, "");
+    if (!frame) return frame.done();
+    COLORBAR *bar = frame.use_colorbar("fe2d-isoline");
+    if (!bar) return frame.fail();
+    panel.relabel(select ? "fe2d-isoline-select" : "fe2d-isoline");
+    frame.show(panel);
+    send(frame.mesh, "isoline", int(select), nullptr, bar->line_distance, bar);
+    return frame.done();
+}
+
+} // namespace
+
+/// Shows the function, or the length of a vector: in wire-frame mode by isolines that divide the
+/// range of the colour bar evenly, and otherwise by colours.
+extern "C" void *fe2d_isoline_disp()
+{
+    return display_isolines(false);
+}
+ZL_METHOD(Fe2d, "isoline-disp", fe2d_isoline_disp, METHOD_UPDATES);
+
+/// Draws the lines of the colour bar in every mode, over the colours.
+extern "C" void *fe2d_isoline_select_disp()
+{
+    return display_isolines(true);
+}
+ZL_METHOD(Fe2d, "isoline-select-disp", fe2d_isoline_select_disp, METHOD_UPDATES);
+
+/// Draws what "isoline-disp" does, or with `select` "isoline-select-disp", for any colour bar and
+/// any function; NULL is the receiver's own. The line distance is a fraction of the bar's range.
+extern "C" void *fe2d_isoline(int select, FE2D_FUNCTION function, double line_distance,
+                              COLORBAR *bar)
+{
+    FrameOf<FE2D> frame(fe2d_isoline_disp, "");
+    if (!frame) return frame.done();
+    FE2D *fe = frame.mesh;
+    if (!function && !fe->f) return frame.fail("isoline : no isoline function");
+    if (!has_sound_points(fe)) return frame.fail();
+    if (fe->dimension_of_value < 1) return frame.fail("fe2d_isoline: wrong dimension of value.");
+    if (select && fe->polynomial_order < 1)
+        return frame.fail("You can't use the method isoline-select if polynomial order < 1");
+    if (!bar) return frame.fail("fe2d_isoline: no colorbar");
+    frame.colorbar = bar;
+    Isolines(frame, select, function, line_distance).draw();
+    return frame.done();
+}
+ZL_METHOD(Fe2d, "isoline", fe2d_isoline, METHOD_UPDATES);
