@@ -68,6 +68,8 @@ int main()
 {
     g_batch_mode = 1;
     if (!g_project_use("build", 1) || !g_project_use("dual", 1)) return 1;
+    CLASS *settings = zl::send(Root, "find-class", "MinInfo");
+    zl::send(settings, "set-print", 0);
     measure("step by conjugate gradients", "diri-sp-cg-send", 8, 12);
     measure("step by factorisation", "diri-lu-send", 10, 20);
     rusage usage;

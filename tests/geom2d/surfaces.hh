@@ -62,6 +62,7 @@ inline Geom patch(int rows, int columns,
 {
     use_without_panels("build");
     use_without_panels("dual");
+    send(class_named("MinInfo"), "set-print", 0);
     const VEC3 corners[] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}};
     Geom geom = send(Geom2d, "new-instance", "patch");
     send(geom, "build-quadr", corners, rows, columns, 0, 0);

@@ -71,7 +71,8 @@ extern "C" void *surface_symmetry_disp()
     send(self, "display");
     for (const CHAIN *link : links_of(self->object)) {
         GEOM2D *grid = as_geom2d(link->object);
-        INSTANCE *lines = grid ? send(grid, "compute-symmetries") : Reply(nullptr);
+        INSTANCE *lines =
+            grid && curve_count(grid) ? send(grid, "compute-symmetries") : Reply(nullptr);
         if (!lines) continue;
         send(lines, "display");
         send(lines, "delete");

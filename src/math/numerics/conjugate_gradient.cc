@@ -4,7 +4,7 @@
 #include <cmath>
 #include <cstdio>
 
-#include "math/numerics/minimise_progress.hh"
+#include "kernel/objects/class.hh"
 #include "zolpa/kernel/memory.h"
 #include "zolpa/math/minimise.h"
 
@@ -12,6 +12,38 @@ int dfrprmndisp;
 
 namespace
 {
+
+// What a minimiser tells the progress window, and what it learns from it. The window's class is
+// made by a project; without it a minimiser works silently and to the end.
+class Progress
+{
+public:
+    Progress() : window(zl::class_named("MinInfo"))
+    {
+        if (window && !zl::send(window, "find-method", "get-abort")) window = nullptr;
+        if (!window) return;
+        prints = bool(zl::send(window, "get-print"));
+        zl::send(window, "get-interval", &interval);
+        interval = std::max(interval, 1);
+    }
+
+    bool is_shown(int step) const { return step % interval == 0; }
+    bool is_aborted() const { return window && zl::send(window, "get-abort"); }
+    void show_step(int step) const
+    {
+        if (window) zl::send(window, "set-step", step);
+    }
+    void show_residuum(int step, double residuum, double enough) const
+    {
+        if (window) zl::send(window, "set-residuum", residuum);
+        if (prints) printf("step %d: %.12f (%.12f)\n", step, residuum, enough);
+    }
+
+private:
+    CLASS *window;
+    bool prints = false;
+    int interval = 1;
+};
 
 // Work vectors that persist between calls and only grow.
 template <int count> struct WorkVectors {
@@ -80,7 +112,7 @@ void dfrprmn(double *p, int n, double ftol, int *iter, double *fret, MIN_FUNCTIO
 {
     constexpr int max_steps = 500;
     static WorkVectors<3> work;
-    zl::MinimiseProgress progress;
+    Progress progress;
     if (!work.grow(n)) {
         fprintf(stderr, "dfrprmn: can't alloc memory\n");
         return;
@@ -125,7 +157,7 @@ void dfrprmn(double *p, int n, double ftol, int *iter, double *fret, MIN_FUNCTIO
 void sparse(double *p, int n, double ftol, int *iter, MIN_FUNCTION func, MIN_GRADIENT dfunc)
 {
     static WorkVectors<4> work;
-    zl::MinimiseProgress progress;
+    Progress progress;
     if (!work.grow(n)) {
         fprintf(stderr, "sparse: can't alloc memory\n");
         return;

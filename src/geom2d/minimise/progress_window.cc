@@ -1,0 +1,312 @@
+// MinInfo, a class without instances: the settings of minimisations, their layer "Dirichlet
+// Config", and the layer that shows how far a run has come and lets the user stop it.
+#include "geom2d/minimise/progress_window.hh"
+
+#include <array>
+
+#include "kernel/objects/free_hook.hh"
+#include "kernel/system/text.hh"
+#include "manager/standard.hh"
+#include "projects/project.hh"
+#include "zolpa/widgets.h"
+
+using namespace zl;
+
+CLASS *zl::MinInfo;
+
+// ---- settings
+
+namespace
+{
+
+struct Setting {
+    const char *name;
+    int value;
+    int least = 0;
+    ITEM *control = nullptr;
+};
+
+Setting loops = {"loops", 1, 1}, iterations = {"iterations", 500, 1}, interval = {"interval", 1, 1};
+Setting fixfreesize = {"fixfreesize", 0};
+Setting display = {"display", 1}, print = {"print", 1}, store = {"store", 0};
+Setting fixboundary = {"fixboundary", 0}, fixinterior = {"fixinterior", 0};
+
+void *set_value(Setting &setting, int value)
+{
+    Self<CLASS> self(on_class);
+    if (!self) return self.refuse();
+    if (value < setting.least)
+        return self.fail(format("mininfo_set_%s: %s %s", setting.name, setting.name,
+                                setting.least ? "must be positive" : "cannot be negative")
+                             .c_str());
+    setting.value = value;
+    if (setting.control) send(setting.control, "update");
+    return self.done();
+}
+
+void *get_number(const Setting &setting, int *value)
+{
+    Self<CLASS> self(on_class);
+    if (!self) return self.refuse();
+    if (!value) return self.fail(format("mininfo_get_%s: pointer missing", setting.name).c_str());
+    *value = setting.value;
+    return self.done();
+}
+
+void *get_flag(const Setting &setting)
+{
+    Self<CLASS> self(on_class);
+    return self ? self.done_if(setting.value) : self.refuse();
+}
+
+} // namespace
+
+// "set-NAME" takes an int. "get-NAME" stores a number; for a flag it returns the class, or NULL.
+#define NUMBER(name)                                                                               \
+    extern "C" void *mininfo_set_##name(int value)                                                 \
+    {                                                                                              \
+        return set_value(name, value);                                                             \
+    }                                                                                              \
+    extern "C" void *mininfo_get_##name(int *value)                                                \
+    {                                                                                              \
+        return get_number(name, value);                                                            \
+    }                                                                                              \
+    ZL_PROJECT_METHOD("dual", MinInfo, "set-" #name, mininfo_set_##name, 0);                       \
+    ZL_PROJECT_METHOD("dual", MinInfo, "get-" #name, mininfo_get_##name, 0)
+#define FLAG(name)                                                                                 \
+    extern "C" void *mininfo_set_##name(int on)                                                    \
+    {                                                                                              \
+        return set_value(name, on != 0);                                                           \
+    }                                                                                              \
+    extern "C" void *mininfo_get_##name()                                                          \
+    {                                                                                              \
+        return get_flag(name);                                                                     \
+    }                                                                                              \
+    ZL_PROJECT_METHOD("dual", MinInfo, "set-" #name, mininfo_set_##name, 0);                       \
+    ZL_PROJECT_METHOD("dual", MinInfo, "get-" #name, mininfo_get_##name, 0)
+
+NUMBER(loops);      // steps towards the minimal surface, for each press of a button
+NUMBER(iterations); // for the minimisers of clients, like the last three
+NUMBER(interval);   // every so many iterations of a step are drawn
+FLAG(display);      // whether they are drawn at all
+FLAG(print);
+FLAG(store); // every loop becomes a new frame
+FLAG(fixboundary);
+FLAG(fixinterior);
+NUMBER(fixfreesize);
+
+// ---- their layer
+
+namespace
+{
+
+ITEM *config;
+
+ITEM *check_box(const char *label, int *variable, double width)
+{
+    return new_item(Checkbox, I_Name, label, I_Var, variable, I_SizeY, 1.0, I_RSizeX, width,
+                    I_Redraw, 0, I_End);
+}
+
+ITEM *check_box(const char *label, Setting &setting, double width)
+{
+    watch(setting.control, check_box(label, &setting.value, width));
+    if (!setting.control)
+        error(format("mininfo_config: can't create %s checkbox", setting.name).c_str());
+    return setting.control;
+}
+
+ITEM *ruler(const char *label, Setting &setting, double width, int most, int scale, int step)
+{
+    watch(setting.control,
+          new_item(Ruler, I_Label, label, I_Var, &setting.value, dfInt, I_FillMode, 2, I_RSizeX,
+                   width, I_MinMax, setting.least, most, I_Scale, scale, I_Offset, setting.least,
+                   I_StepSize, step, I_Redraw, 0, I_End));
+    return setting.control;
+}
+
+bool make_config()
+{
+    watch(config, new_item(Layer, I_Name, "mininfo config", I_Size, 12.0, 7.25, I_Pos, 6.0, 1.0,
+                           I_FillMode, 0, I_Label, "Dirichlet Config", I_Redraw, 0, I_End));
+    if (!config) return error("mininfo_config: can't create config layer");
+    ITEM *items[] = {ruler("loops", loops, 1, 10000, 100, 1),
+                     ruler("max iterations", iterations, 1, 10000, 500, 100),
+                     ruler("display interval", interval, 1, 1000, 10, 1),
+                     check_box("display steps", display, 0.4),
+                     check_box("print steps", print, 0.4),
+                     check_box("store", store, 0.2),
+                     check_box("fix interior", fixinterior, 0.4),
+                     ruler("free triangles", fixfreesize, 0.6, 100, 10, 1),
+                     check_box("fix boundary", fixboundary, 0.4),
+                     new_item(Button, I_Name, "close", I_RSizeX, 0.6, I_Instance, config, I_Method,
+                              "hide", I_Redraw, 0, I_End)};
+    for (ITEM *item : items)
+        if (item) send(config, "add-inter", item);
+    if (std::ranges::count(items, nullptr) == 0) return true;
+    if (!std::end(items)[-1]) error("mininfo_config: can't create close button");
+    send(config, "delete");
+    return false;
+}
+
+} // namespace
+
+/// Shows the layer with the settings.
+extern "C" void *mininfo_config()
+{
+    Self<CLASS> self(on_class);
+    if (!self) return self.refuse();
+    return self.done_if((config || make_config()) && send(config, "show"));
+}
+ZL_PROJECT_METHOD("dual", MinInfo, "config", mininfo_config, 0);
+
+// ---- a run
+
+namespace
+{
+
+enum { frame, object, loop, step, residuum, text_count };
+std::array<ITEM *, text_count> texts;
+
+MANAGER *manager; // while the layer is open
+int depth;
+int is_paused;
+bool is_aborted;
+
+void serve_user()
+{
+    if (manager) send(manager, "process-events", &is_paused);
+}
+
+template <class Value> void *show_progress(int which, const char *pattern, Value value)
+{
+    Self<CLASS> self(on_class);
+    if (!self) return self.refuse();
+    if (texts[which]) send(texts[which], "set-text", format(pattern, value).c_str());
+    serve_user();
+    return self.done();
+}
+
+bool open_layer(const char *label)
+{
+    int which = 0;
+    for (const char *text : {"Frame", "Obj", "Loop", "Step", "Res"}) {
+        const double width = (which == residuum ? 2 : 1) / 3.0;
+        watch(texts[which++], new_item(Textmessage, I_Text, text, I_RSizeX, width, I_End));
+    }
+    is_paused = 0;
+    ITEM *pause = check_box("Stop/Cont", &is_paused, 0.5);
+    ITEM *abort = new_item(Button, I_Label, "Abort", I_RSizeX, 0.5, I_Instance, MinInfo, I_Method,
+                           "set-abort", I_FillMode, 6, I_Redraw, 0, I_End);
+    const std::array items = {abort,       pause,         texts[residuum], texts[step],
+                              texts[loop], texts[object], texts[frame]};
+    const bool are_made = std::ranges::count(items, nullptr) == 0;
+    LAYER *layer =
+        are_made ? send(manager, "disable-menu", g_empty_layer, 0.0, 0.0, 0) : Reply(nullptr);
+    if (!layer) {
+        for (ITEM *item : items)
+            if (item) send(item, "delete");
+        return error("mininfo_open: can't create textmessages");
+    }
+    if (label) send(layer, "set-label", label);
+    send(layer, "set-pref-size", 12.0, 4.25);
+    send(layer, "set-pref-pos", 6.0, 3.0);
+    send(layer, "set-fill-mode", 0);
+    send(layer, "set-redraw-flag", 0);
+    send(pause, "set-fill-mode", 6);
+    for (ITEM *item : items) send(layer, "add-inter", item);
+    send(manager, "add-layer", layer);
+    if (config) send(config, "set", ACTIVE);
+    send(manager, "check-refresh");
+    return true;
+}
+
+} // namespace
+
+/// Begins a run: a layer with this title shows its progress, and of the others only that of the
+/// settings can be used. Runs nest. In batch mode nothing happens.
+extern "C" void *mininfo_open(const char *label)
+{
+    Self<CLASS> self(on_class);
+    if (!self) return self.refuse();
+    if (!depth && g_batch_mode) return self.done();
+    if (!depth) {
+        watch(manager, static_cast<MANAGER *>(send(Manager, "get-stdmgr")));
+        if (!manager) return self.fail("mininfo_open: can't get manager");
+        if (!open_layer(label)) {
+            watch(manager, nullptr);
+            return self.done(nullptr);
+        }
+        is_aborted = false;
+    }
+    depth++;
+    return self.done();
+}
+ZL_PROJECT_METHOD("dual", MinInfo, "open", mininfo_open, 0);
+
+/// Ends what "open" has begun.
+extern "C" void *mininfo_close()
+{
+    Self<CLASS> self(on_class);
+    if (!self) return self.refuse();
+    if (!depth) return g_batch_mode ? self.done() : self.fail("mininfo_close: info layer not open");
+    if (--depth > 0) return self.done();
+    for (ITEM *&text : texts) watch(text, nullptr);
+    if (manager) send(manager, "enable-menu");
+    watch(manager, nullptr);
+    return self.done();
+}
+ZL_PROJECT_METHOD("dual", MinInfo, "close", mininfo_close, 0);
+
+/// Shows the number of the frame. This and the next four methods also serve the user, and wait
+/// while "Stop/Cont" is on. Outside a run they do nothing.
+extern "C" void *mininfo_set_frame(int number)
+{
+    return show_progress(frame, "Frame %d", number);
+}
+ZL_PROJECT_METHOD("dual", MinInfo, "set-frame", mininfo_set_frame, 0);
+
+extern "C" void *mininfo_set_object(const char *name)
+{
+    return show_progress(object, "Obj %.251s", name ? name : "");
+}
+ZL_PROJECT_METHOD("dual", MinInfo, "set-object", mininfo_set_object, 0);
+
+extern "C" void *mininfo_set_loop(int number)
+{
+    return show_progress(loop, "Loop %d", number);
+}
+ZL_PROJECT_METHOD("dual", MinInfo, "set-loop", mininfo_set_loop, 0);
+
+extern "C" void *mininfo_set_step(int number)
+{
+    return show_progress(step, "Step %d", number);
+}
+ZL_PROJECT_METHOD("dual", MinInfo, "set-step", mininfo_set_step, 0);
+
+extern "C" void *mininfo_set_residuum(double value)
+{
+    return show_progress(residuum, "Res %.12f", value);
+}
+ZL_PROJECT_METHOD("dual", MinInfo, "set-residuum", mininfo_set_residuum, 0);
+
+/// Asks the run to end, also one that is paused. This holds until the next run begins.
+extern "C" void *mininfo_set_abort()
+{
+    Self<CLASS> self(on_class);
+    if (!self) return self.refuse();
+    is_aborted = true;
+    is_paused = 0;
+    return self.done();
+}
+ZL_PROJECT_METHOD("dual", MinInfo, "set-abort", mininfo_set_abort, 0);
+
+/// Serves the user, and returns the class when the run is to end; otherwise NULL.
+extern "C" void *mininfo_get_abort()
+{
+    Self<CLASS> self(on_class);
+    if (!self) return self.refuse();
+    serve_user();
+    return self.done_if(is_aborted);
+}
+ZL_PROJECT_METHOD("dual", MinInfo, "get-abort", mininfo_get_abort, 0);
