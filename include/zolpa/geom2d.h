@@ -5,6 +5,7 @@
 #include "zolpa/geom2d/areas.h"
 #include "zolpa/geom2d/boundary_values.h"
 #include "zolpa/geom2d/curves.h"
+#include "zolpa/geom2d/editing.h"
 #include "zolpa/geom2d/geom2d.h"
 #include "zolpa/geom2d/surface.h"
 #include "zolpa/geom2d/symmetry.h"

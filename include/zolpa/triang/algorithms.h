@@ -9,10 +9,6 @@ ZL_BEGIN_C
 /* An edge is sharp when the normals on its two sides differ by more than this many degrees. */
 extern double g_edge_angle ZL_SYMBOL(g_edge_angle);
 
-/* What "shift-send" makes of a plane triangulation: 1 layer of height 0.1 at first. */
-extern int g_number_of_shift_layers ZL_SYMBOL(g_number_of_shift_layers);
-extern double g_shift_layer_height ZL_SYMBOL(g_shift_layer_height);
-
 /* The angle at a between the directions to b and c. Without one: pi, after a report. */
 double vec2_angle(const VEC2 a, const VEC2 b, const VEC2 c);
 

@@ -1,6 +1,6 @@
 // The values of the boundary edges of a triangulation: picking a run of edges to set their value or
 // to refine along them, showing the values in colour, and their names.
-#include "zolpa/geom2d/boundary_values.h"
+#include "geom2d/build/boundary_values.hh"
 
 #include <string>
 
@@ -20,6 +20,16 @@ using namespace zl::triang;
 
 int g_gridedit_border = -1;
 CYCLE_BUTTON *g_set_bnd_button;
+
+CYCLE_BUTTON *geom2d::boundary_value_button()
+{
+    if (!g_set_bnd_button) {
+        const BUTTON_LABEL choices[] = {{1, "set: ruler"}, {-1, "set: default (-1)"}, {}};
+        watch(g_set_bnd_button,
+              send(ComboButton, "new-instance", nullptr, nullptr, "mode", choices));
+    }
+    return g_set_bnd_button;
+}
 
 namespace
 {
@@ -158,14 +168,9 @@ int g_add_bnd_descrition(int id, const char *name)
     auto place = find_description(0);
     if (place == descriptions.end()) place = descriptions.emplace(place);
     *place = {id, std::string(name).substr(0, 19)};
-    if (!g_set_bnd_button) {
-        const BUTTON_LABEL choices[] = {{1, "set: ruler"}, {-1, "set: default (-1)"}, {}};
-        watch(g_set_bnd_button,
-              send(ComboButton, "new-instance", nullptr, nullptr, "mode", choices));
-    }
     const std::string text = format("set: %s", name);
     BUTTON_LABEL choice = {id, text.c_str()};
-    return g_set_bnd_button && send(g_set_bnd_button, "add-label", &choice);
+    return geom2d::boundary_value_button() && send(g_set_bnd_button, "add-label", &choice);
 }
 
 int g_del_bnd_descrition(int id)

@@ -8,13 +8,9 @@
 
 #include "kernel/objects/free_hook.hh"
 #include "triang/improve/merging.hh"
-#include "zolpa/triang/algorithms.h"
 
 using namespace zl;
 using namespace zl::triang;
-
-int g_number_of_shift_layers = 1;
-double g_shift_layer_height = 0.1;
 
 namespace
 {

@@ -7,10 +7,6 @@
 using namespace zl;
 using namespace zl::test;
 
-extern "C" void *triang2d_change_bnd_prop(int, const void *);
-extern "C" void *triang2d_circle_send();
-extern "C" void *adapt2d_refine_border_segment();
-
 namespace
 {
 
@@ -21,9 +17,7 @@ protected:
     static void SetUpTestSuite()
     {
         g_batch_mode = 1;
-        add_method(Geom2d, "change-bnd-prop", triang2d_change_bnd_prop);
-        add_method(Geom2d, "circle-send", triang2d_circle_send);
-        add_method(Geom2d, "refine-border-segment", adapt2d_refine_border_segment);
+        g_project_use("grid-edit", 1);
     }
 
     void set(int value, Pick first, Pick last, int end = G_PICK_MIDDLE)

@@ -3,6 +3,8 @@
 #include "triang/geometry.hh"
 #include "zolpa/devices/picking.h"
 #include "zolpa/fe/adapt.h"
+#include "zolpa/manager/manager.h"
+#include "zolpa/projects.h"
 #include "zolpa/triang.h"
 
 using namespace zl;
@@ -20,11 +22,8 @@ class Editing : public testing::Test
 protected:
     static void SetUpTestSuite()
     {
-        add_method(Triang2d, "remove", triang2d_remove);
-        add_method(Triang2d, "mesh-optimize-send", triang2d_mesh_optimize_send);
-        add_method(Triang2d, "swap-pick", triang2d_swap_pick);
-        add_method(Triang2d, "refine-center-triangle", triang2d_refine_center_triangle);
-        add_method(Adapt2d, "mollify-send", adapt2d_mollify_send);
+        g_batch_mode = 1;
+        g_project_use("grid-edit", 1);
     }
     RecordingDevice device;
 };
