@@ -10,9 +10,6 @@
 using namespace zl;
 using namespace zl::test;
 
-extern "C" void *triang2d_remove(int), *triang2d_mesh_optimize_send(), *triang2d_swap_pick(),
-    *triang2d_refine_center_triangle(), *adapt2d_mollify_send();
-
 namespace
 {
 
