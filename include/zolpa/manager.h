@@ -4,6 +4,7 @@
 
 #include "zolpa/manager/ctldev.h"
 #include "zolpa/manager/grect.h"
+#include "zolpa/manager/hotkeys.h"
 #include "zolpa/manager/icon_description.h"
 #include "zolpa/manager/item.h"
 #include "zolpa/manager/manager.h"

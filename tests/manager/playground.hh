@@ -9,6 +9,7 @@
 
 #include "kernel/objects/class.hh"
 #include "manager/items/members.hh"
+#include "manager/macros/hotkeys.hh"
 #include "manager/standard.hh"
 #include "menus/menu.hh"
 #include "zolpa/kernel/tree_object.h"
@@ -157,7 +158,8 @@ inline void add_layers(PLAYGROUND *self)
 inline PLAYGROUND *new_playground()
 {
     PLAYGROUND *self = send(Playground, "new-instance", "playground");
-    if (zl::test::item_at("/main/top-row")) { // the other pages lead to files, and to what stays
+    if (zl::test::item_at("/main/top-row")) { // the menus lead to files, and to what stays
+        zl::release_hotkeys(zl::standard_manager);
         zl::test::show_page("opts");
         for (std::string page : {"light", "surf", "trans", "manag"})
             send(zl::test::item_at("/main/top-row/" + page), "set", INACTIVE);

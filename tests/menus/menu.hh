@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "manager/macros/hotkeys.hh"
 #include "manager/standard.hh"
 
 namespace zl::test
@@ -12,6 +13,13 @@ namespace zl::test
 template <class Record = ITEM> Record *item_at(const std::string &path)
 {
     return send(standard_manager, "path-to-item", path.c_str());
+}
+
+// As a macro clicks. "/switches/grid-patch/grid mode" chooses a label of a button.
+inline bool click_at(const std::string &path)
+{
+    return exec_macro(standard_manager, {{G_HOT_MOUSE_CLICK, path, EV_PRESS | EV_RELEASE, 0}},
+                      event_from_nowhere());
 }
 
 // "light", "surf", "trans", "manag" or "opts".

@@ -100,9 +100,6 @@ void g_disp_instance_on_stddev(INSTANCE *object, const char *method, int clear, 
 /* Dispatches an event to the window that it belongs to, as the main loop does. */
 void g_manager_dispatch_event(MANAGER *manager, CTL_EVENT *event);
 
-/* Takes the next recorded event; 0 when there is none. */
-int get_playlist_event(MANAGER *manager, CTL_EVENT *event);
-
 /* Panels of display methods: an item that its method didn't register again while a frame was drawn
  * is removed. */
 int mgr_disp_item_reset(void);

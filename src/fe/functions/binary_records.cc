@@ -107,7 +107,8 @@ template <class Fe> void *read_record(Self<Fe> &self, const char *kind)
                      counts.is_sampled() ? counts.bytes_for(counts.points) : counts.size_of_data))
         return self.fail("read : can't read values for function data");
     Fe *function = self.is_class() ? send(self, "new-instance", name) : Reply(self);
-    if (function && send(function, "^read") && install(function, counts, data))
+    const char *read_mesh = corner_count<Fe> == 3 ? "@Triang2d:read" : "@Triang3d:read";
+    if (function && send(function, read_mesh) && install(function, counts, data))
         return self.done(function);
     if (function && self.is_class()) send(function, "delete");
     return self.done(nullptr);

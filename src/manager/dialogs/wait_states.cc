@@ -15,9 +15,9 @@
 #include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
 #include "manager/layers/layer_stack.hh"
+#include "manager/macros/recorded_events.hh"
 #include "manager/main_loop/graphic_redraw.hh"
 #include "manager/main_loop/main_loop.hh"
-#include "manager/main_loop/recorded_events.hh"
 #include "manager/standard.hh"
 #include "zolpa/widgets/bars.h"
 #include "zolpa/widgets/checkbox.h"
@@ -210,13 +210,14 @@ namespace
 // Answers false when the window is gone.
 bool serve_pending(MANAGER *manager)
 {
-    CTL_EVENT event;
+    CTL_EVENT event = {};
     bool is_held = false; // such events come as long as the user holds the button
     while (!is_held && !is_leaving(manager) && next_event(manager, &event, false)) {
+        if (event.type == EV_NONE) break; // in the recording there was none at this moment
         is_held = event.type == EV_HELD;
         g_manager_dispatch_event(manager, &event);
     }
-    if (!is_held) log_event(manager, &event); // that there was none
+    if (event.type == EV_NONE) log_event(manager, &event); // that there was none
     if (!manager->graphic_valid) draw_after_event(manager, true);
     return g_ctl_handle_finish_button;
 }

@@ -2,13 +2,15 @@
 #include "manager/main_loop/main_loop.hh"
 
 #include <cstdio>
+#include <deque>
 #include <thread>
 
 #include "kernel/objects/class.hh"
 #include "manager/dialogs/wait_states.hh"
+#include "manager/macros/recorded_events.hh"
 #include "manager/main_loop/graphic_redraw.hh"
-#include "manager/main_loop/recorded_events.hh"
 #include "manager/standard.hh"
+#include "zolpa/manager/hotkeys.h"
 #include "zolpa/widgets/button.h"
 #include "zolpa/widgets/input.h"
 
@@ -21,6 +23,8 @@ namespace
 {
 
 constexpr int input = EV_PRESS | EV_RELEASE | EV_HELD | EV_MOTION | EV_CHAR | EV_CTLKEY;
+
+std::deque<CTL_EVENT> postponed;
 
 bool is_in_control_window(const CTL_EVENT *event)
 {
@@ -89,12 +93,22 @@ void zl::refresh_area(MANAGER *manager, GRECT_LIST *area)
     grect_list_free(rest);
 }
 
+void zl::postpone_event(const CTL_EVENT &event)
+{
+    postponed.push_back(event);
+}
+
 bool zl::next_event(MANAGER *manager, CTL_EVENT *event, bool wait)
 {
+    if (!postponed.empty()) {
+        *event = postponed.front();
+        postponed.pop_front();
+        return true;
+    }
     *event = {};
     CONTROLDEVICE *device = manager->control;
     bool open = device && device->handle_events(event, 0);
-    if (open && (event->type || get_playlist_event(manager, event))) return true;
+    if (open && (event->type || get_playlist_event(manager, event, nullptr))) return true;
     if (open && !wait) return false;
     if (open && device->handle_events(event, 1)) return true;
     g_ctl_handle_finish_button = 0;
@@ -103,7 +117,7 @@ bool zl::next_event(MANAGER *manager, CTL_EVENT *event, bool wait)
 
 void g_manager_dispatch_event(MANAGER *manager, CTL_EVENT *event)
 {
-    log_event(manager, event);
+    if (event->type == EV_NONE || event->type & input) log_event(manager, event);
     if (event->type & input) return serve_input(manager, event);
     switch (event->type) {
     case EV_SPACEBALL:

@@ -12,6 +12,9 @@ namespace zl
 // When the control window is gone it answers false, too, and the main loop is asked to end.
 bool next_event(MANAGER *manager, CTL_EVENT *event, bool wait);
 
+// An event that was taken too early: next_event gives it before any other.
+void postpone_event(const CTL_EVENT &event);
+
 // Shows a picture that `draw` makes, and makes again when it was covered, until the user presses
 // the middle mouse button. Whatever else he does is dropped. `meanwhile` is called again and again.
 void show_until_middle_button(MANAGER *manager, const std::function<void()> &draw,

@@ -5,6 +5,7 @@
 
 #include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
+#include "manager/macros/hotkeys.hh"
 #include "manager/main_loop/graphic_redraw.hh"
 #include "manager/main_loop/main_loop.hh"
 #include "manager/main_loop/panels.hh"
@@ -125,6 +126,7 @@ extern "C" void *manager_free()
     }
     send(self, "delete-item-list");
     release_panels(self);
+    release_hotkeys(self);
     release_display_objects(self);
     watch(self->current, nullptr);
     watch(self->graphic, nullptr);

@@ -134,6 +134,13 @@ void show_time(MANAGER *manager, GRAPHICDEVICE *device, double time)
     send(manager, "check-refresh");
 }
 
+// The wait layer's slider shows the main time. When it moves, it may ask for a frame of its own.
+void begin_playing(MANAGER *manager, bool redraws)
+{
+    if (LAYER *layer = send(manager, "disable-menu", &g_maintime, 0.0, 1.0, dfDouble))
+        send(layer, "set-redraw-flag", redraws);
+}
+
 // Goes one step on. Answers false when the play is over after this frame.
 bool advance(double &time)
 {
@@ -222,9 +229,7 @@ extern "C" void *treeobject_wind_send()
     GRAPHICDEVICE *device = manager ? graphic_device() : nullptr;
     if (!device) return self.done(nullptr);
     const bool waits = play_mode != step, fills_screen = play_mode == screen_loop;
-    if (waits)
-        if (LAYER *layer = send(manager, "disable-menu", &g_maintime, 0.0, 1.0, dfDouble))
-            send(layer, "set-redraw-flag", 0);
+    if (waits) begin_playing(manager, false);
     if (fills_screen) {
         send(device, "set-stddev");
         device->set_full_screen(1);
@@ -258,7 +263,7 @@ extern "C" void *manager_animate_send()
     if (step_count <= 1)
         return self.done_if(error_box("manager_animate_send: > 1 steps required", "vsteps > 1"));
     if (self->graphic) send(self->graphic, "set-stddev");
-    send(self, "disable-menu", &g_maintime, 0.0, 1.0, dfDouble);
+    begin_playing(self, device != self->graphic); // the window shows what goes to another device
     for (long i = 0, steps = step_count; i <= steps; i++) {
         show_time(self, device, double(i) / double(steps));
         if (self->graphic) send(self->graphic, "set-stddev");

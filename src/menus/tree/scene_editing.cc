@@ -98,7 +98,8 @@ LAYER *new_matrix_layer()
                                          {G_MATRIX_VIEW, "view"},
                                          {G_MATRIX_PROJECTION, "proj"},
                                          {}};
-    LAYER *layer = new_item(Layer, I_Name, "scene-trans", I_Size, 8.5, 12.25, I_End);
+    // In a narrower layer the ruler "scale" has no room for its bar.
+    LAYER *layer = new_item(Layer, I_Name, "scene-trans", I_Size, 9, 12.25, I_End);
     ITEM *editor = layer ? send(Matrix_Edit, "new-instance", "matrix", nullptr, 1) : Reply(nullptr);
     if (!editor) return nullptr;
     send(layer, "add-inter",

@@ -207,7 +207,7 @@ extern "C" void *timescene_read()
     INSTANCE *source = read_tree_object(isa);
     if (!source) return self.fail("read: no dynamic!?");
     TIMESCENE *scene = self.is_class() ? send(self, "new-instance", name) : Reply(self);
-    const bool read = scene && send(scene, "^read");
+    const bool read = scene && send(scene, "@Scene:read");
     if (read) {
         scene->time = time;
         scene->sync = sync;
