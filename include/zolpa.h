@@ -13,6 +13,7 @@
 #include "zolpa/mesh.h"
 #include "zolpa/projects.h"
 #include "zolpa/scene.h"
+#include "zolpa/surfaces.h"
 #include "zolpa/triang.h"
 #include "zolpa/widgets.h"
 

@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "kernel/objects/class.hh"
+#include "math/numerics/complex_trap.hh"
 
 const COMPLEX g_CZERO = {0, 0};
 const COMPLEX g_CE = {1, 0};
@@ -16,6 +17,7 @@ const COMPLEX g_CPI4 = {M_SQRT1_2, M_SQRT1_2};
 void zl_complex_failure(const char *message, const char *source_file, int line)
 {
     zolpa_error(message, source_file, line, 0);
+    if (zl::ComplexTrap::depth) throw zl::ComplexTrap::Sprung();
     exit(5);
 }
 

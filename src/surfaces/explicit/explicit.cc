@@ -1,0 +1,169 @@
+// Explicit, a surface over a parameter domain: its life, its tasks and its project.
+#include "surfaces/explicit/explicit.hh"
+
+#include <rpc/xdr.h>
+
+#include "projects/project.hh"
+
+using namespace zl;
+using namespace zl::parametric;
+
+ZL_CLASS(Explicit, Surface, EXPLICIT);
+
+namespace
+{
+
+void drop_formulas(EXPLICIT *surface)
+{
+    for (T_FUN **formula : {&surface->x_fun, &surface->y_fun, &surface->z_fun})
+        refer(*formula, nullptr);
+}
+
+} // namespace
+
+/// Returns a new surface with an empty domain. Its name is that of its task file.
+extern "C" void *explicit_new_instance(const char *name)
+{
+    Self<CLASS> self(on_class);
+    if (!self) return self.refuse();
+    EXPLICIT *surface = send(self, "^new-instance", name);
+    if (!surface) return self.fail("Can't create explicit instance");
+    surface->allowed_tasks |= G_TASK_DOMAIN | G_TASK_EXPLICIT;
+    surface->domain_parm = send(Domain_Parm, "new-instance", "domain_parm");
+    return self.done(surface);
+}
+ZL_METHOD(Explicit, "new-instance", explicit_new_instance, 0);
+
+extern "C" void *explicit_free()
+{
+    Self<EXPLICIT> self(on_instance);
+    if (!self) return self.refuse();
+    drop_formulas(self);
+    refer(self->domain_parm, nullptr);
+    return self.done(send(self, "^free"));
+}
+ZL_METHOD(Explicit, "free", explicit_free, 0);
+
+/// Makes the families anew, with room for the grid of the domain in each frame.
+extern "C" void *explicit_list_alloc()
+{
+    Self<EXPLICIT> self(on_instance);
+    if (!self) return self.refuse();
+    const DOMAIN_PARM *domain = self->domain_parm;
+    if (!send(self, "^list-alloc", reserved_points(domain), 4 * domain->max_parts))
+        return self.done(nullptr);
+    if (self->isa == Explicit) send(self, "set-task", self->task);
+    return self.done();
+}
+ZL_METHOD(Explicit, "list-alloc", explicit_list_alloc, changes);
+
+/// Frees the families, the parameters, the parts of the domain and the formulas.
+extern "C" void *explicit_list_free()
+{
+    Self<EXPLICIT> self(on_instance);
+    if (!self) return self.refuse();
+    send(self, "^list-free");
+    send(self->domain_parm, "list-free");
+    drop_formulas(self);
+    return self.done();
+}
+ZL_METHOD(Explicit, "list-free", explicit_list_free, changes);
+
+/// Returns a copy with its own families and domain, but without formulas and without an argument
+/// map. The caller owns it.
+extern "C" void *explicit_hardcopy()
+{
+    Self<EXPLICIT> self(on_instance);
+    if (!self) return self.refuse();
+    EXPLICIT *copy = send(self, "^hardcopy");
+    if (!copy) return self.fail("explicit_hardcopy: can't create copy");
+    DOMAIN_PARM *domain = send(self->domain_parm, "hardcopy");
+    if (!domain) {
+        send(copy, "delete");
+        return self.fail("explicit_hardcopy: can't copy domain");
+    }
+    refer(copy->domain_parm, nullptr);
+    copy->domain_parm = domain;
+    return self.done(copy);
+}
+ZL_METHOD(Explicit, "hardcopy", explicit_hardcopy, METHOD_UPDATES);
+
+/// Merges the reflected copies, and switches the rulers of the domain off, too.
+extern "C" void *explicit_merge_send()
+{
+    Self<EXPLICIT> self(on_instance);
+    if (!self) return self.refuse();
+    send(self->domain_parm, "set", INACTIVE);
+    return self.done(send(self, "^merge-send"));
+}
+ZL_METHOD(Explicit, "merge-send", explicit_merge_send, changes);
+
+/// Switches the rulers of the domain and of the parameters off, or on again.
+extern "C" void *explicit_switch_comp_send()
+{
+    Self<EXPLICIT> self(on_instance);
+    if (!self) return self.refuse();
+    send(self->domain_parm, "switch-send");
+    return self.done(send(self, "^switch-comp-send"));
+}
+ZL_METHOD(Explicit, "switch-comp-send", explicit_switch_comp_send, changes);
+
+/// Knows G_TASK_EXPLICIT, whose model is the geometry, and G_TASK_DOMAIN as well.
+extern "C" void *explicit_set_task(int task)
+{
+    Self<EXPLICIT> self(on_instance);
+    if (!self) return self.refuse();
+    if (!(task & self->allowed_tasks)) return self.done(nullptr);
+    if (send(self, "^set-task", task)) return self.done();
+    if (task != G_TASK_EXPLICIT && task != G_TASK_DOMAIN) return self.done(nullptr);
+    surface::set_model(as_surface<EXPLICIT>(self), task,
+                       task == G_TASK_DOMAIN ? self->domain : self->geometry);
+    return self.done();
+}
+ZL_METHOD(Explicit, "set-task", explicit_set_task, changes);
+
+extern "C" void *explicit_get_extension()
+{
+    return surface::answer_extension(Explicit, "*.ex");
+}
+ZL_METHOD(Explicit, "get-extension", explicit_get_extension, 0);
+
+/// Writes or reads what has been computed. The domain and the formulas are not stored.
+extern "C" void *explicit_xdr(XDR *xdrs)
+{
+    Self<EXPLICIT> self(on_instance);
+    if (!self) return self.refuse();
+    int version = 1;
+    const bool coded = g_xdr_version(xdrs, &version) && g_xdr_superclass(xdrs, self);
+    if (coded && xdrs->x_op == XDR_DECODE && self->isa == Explicit) {
+        send(self, "update");
+        send(Time_Object, "update-panel");
+    }
+    return self.done_if(coded);
+}
+ZL_METHOD(Explicit, "xdr", explicit_xdr, changes);
+
+// ---- the project
+
+extern "C" void *explicit_set_compute_arg()
+{
+    Self<EXPLICIT> self(on_instance);
+    return self ? self.done() : self.refuse();
+}
+
+extern "C" void *project_explicit_add()
+{
+    Self<PROJECT> self(on_instance);
+    if (!self) return self.refuse();
+    EXPLICIT *surface = send(Explicit, "new-instance", "explicit");
+    return self.done_if(surface && send(self, "set-object", surface));
+}
+
+ZL_PROJECT("explicit", project_explicit_setup, offered)
+{
+    project.needs("surface");
+    project.method(Explicit, "set-compute-arg",
+                   hook("explicit_set_compute_arg", explicit_set_compute_arg));
+    project.on_add("explicit-add", project_explicit_add);
+    project.version(3, 1);
+}

@@ -1,0 +1,72 @@
+// What Explicit shares with Dedevez: task files, formulas, parameter lines and the hooks of
+// clients.
+#pragma once
+
+#include <dlfcn.h>
+
+#include <functional>
+#include <memory>
+
+#include "surfaces/explicit/domain.hh"
+
+namespace zl::parametric
+{
+
+// The task file of a surface, entry by entry. Each step reports its failure in the name of the
+// class, which is given in small letters.
+class TaskFile
+{
+public:
+    TaskFile(SURFACE *surface, const char *directory, const char *class_name,
+             const char *extension);
+
+    bool read_head();   // the task, the frames and the parameters
+    bool read_domain(); // and sends "set-compute-arg"
+    bool read_formulas();
+
+    FILE *stream() const { return file.get(); }
+
+private:
+    bool refuse(const char *what) const;
+
+    SURFACE *surface;
+    const char *directory, *class_name, *extension;
+    std::unique_ptr<FILE, int (*)(FILE *)> file;
+};
+
+// The three formulas of a surface, with the present values of its parameters.
+class Formulas
+{
+public:
+    static constexpr int most_parameters = 8; // of more, the formulas see none
+
+    explicit Formulas(const EXPLICIT *surface);
+    explicit operator bool() const { return x && y && z; }
+
+    Vec3 operator()(double u, double v)
+    {
+        values[0] = u;
+        values[1] = v;
+        return {x->eval(x, values), y->eval(y, values), z->eval(z, values)};
+    }
+
+private:
+    T_FUN *x, *y, *z;
+    double values[2 + most_parameters] = {};
+};
+
+// The number in the grids of point (i, j) of a part.
+using Numbering = std::function<int(int part, int i, int j)>;
+
+// Makes the parameter lines of all grids of the model that have at least so many points.
+void assign_lines(EXPLICIT *surface, int points, const Numbering &number);
+
+// The client's function of a name, or else the library's. The linker has bound the library to its
+// own functions, so that the client's has to be asked for.
+inline auto hook(const char *name, void *(*own)())
+{
+    void *found = dlsym(RTLD_DEFAULT, name);
+    return found ? reinterpret_cast<decltype(own)>(found) : own;
+}
+
+} // namespace zl::parametric

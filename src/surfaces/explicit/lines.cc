@@ -1,0 +1,242 @@
+// The parameter lines of surfaces over a domain: how they are made, drawn and printed.
+#include <numeric>
+#include <span>
+
+#include "devices/common/device_state.hh"
+#include "manager/items/members.hh"
+#include "scene/tree/scene.hh"
+#include "surfaces/explicit/explicit.hh"
+#include "zolpa/devices/printing.h"
+
+using namespace zl;
+using namespace zl::geom2d;
+using namespace zl::parametric;
+using namespace zl::surface;
+
+// ---- making them
+
+CHAIN *g_chain_assure_len(CHAIN *chain, int n, CLASS *isa)
+{
+    CHAIN **place = &chain;
+    for (int i = 0; i < n; i++, place = reinterpret_cast<CHAIN **>(&(*place)->next_scene)) {
+        if (!*place && !(*place = send(Chain, "new-instance", ""))) break;
+        if (isa && !(*place)->object) (*place)->object = send(isa, "new-instance", "");
+    }
+    return chain;
+}
+
+namespace
+{
+
+// The horizontal lines are those of constant u.
+void assign_family(GEOM2D *grid, bool horizontal, const DOMAIN_PARM *domain,
+                   const Numbering &number)
+{
+    CHAIN *&family = horizontal ? grid->hor : grid->ver;
+    if (!family) family = send(Chain, "new-instance", horizontal ? "hor" : "ver");
+    const int *counts = horizontal ? domain->num_u_lines : domain->num_v_lines;
+    const int count = std::accumulate(counts, counts + domain->num_parts, 0);
+    const std::vector<CONS *> lines = lines_of(g_chain_assure_len(family, count, Cons));
+    if (int(lines.size()) < count) return;
+    auto next = lines.begin();
+    for (int part = 0; part < domain->num_parts; part++) {
+        const Shape shape(domain, part);
+        const Axis across = horizontal ? shape.u : shape.v, along = horizontal ? shape.v : shape.u;
+        for (int at = 0; at < across.points(); at += across.step) {
+            CONS *line = g_cons_check(*next++, grid, along.points());
+            for (int k = 0; line && k < along.points(); k++)
+                line->vertex[k] = horizontal ? number(part, at, k) : number(part, k, at);
+        }
+    }
+}
+
+} // namespace
+
+void parametric::assign_lines(EXPLICIT *surface, int points, const Numbering &number)
+{
+    for (const CHAIN *link : links_of(surface->model))
+        for (const TIMESTEP *step : steps_in(link))
+            if (GEOM2D *grid = as_geom2d(step->pre_object);
+                grid && grid->number_of_points >= points)
+                for (bool horizontal : {true, false})
+                    assign_family(grid, horizontal, surface->domain_parm, number);
+}
+
+/// Gives all computed grids of the model their parameter lines. Returns NULL when there is no
+/// model, or the domain has not exactly one part.
+extern "C" void *explicit_assign_cons_send()
+{
+    Self<EXPLICIT> self(on_instance);
+    if (!self) return self.refuse();
+    if (!is_usable(self->domain_parm) || !series_in(self->model)) return self.done(nullptr);
+    if (self->domain_parm->num_parts > 1) {
+        printf("geom2d_compute_pipeline: only one part supported\n");
+        return self.done(nullptr);
+    }
+    const Shape shape(self->domain_parm, 0);
+    assign_lines(self, shape.u.points() * shape.v.points(),
+                 [&](int, int i, int j) { return i * shape.v.points() + j; });
+    return self.done();
+}
+ZL_METHOD(Explicit, "assign-cons-send", explicit_assign_cons_send, changes);
+
+// ---- drawing them
+
+namespace
+{
+
+using Lines = std::span<CONS *const>;
+
+// Takes the lines of a part from the front of those of its family. None when they do not fit.
+Lines take_lines(Lines &family, Axis across, Axis along, GEOM2D *grid)
+{
+    if (int(family.size()) < across.lines) return {};
+    const Lines lines = family.first(across.lines);
+    family = family.subspan(across.lines);
+    for (const CONS *line : lines)
+        if (line->number_of_points < along.points() || !lies_on(line, mesh_of(grid))) return {};
+    return lines;
+}
+
+void draw_part(GRAPHICDEVICE *device, const GEOM2D *grid, const Shape &shape, Lines hor, Lines ver)
+{
+    auto follow = [=](const CONS *line, int from, int to) {
+        for (int k = from; k != to; k += to > from ? 1 : -1) {
+            device->patch_normal(grid->normal[line->vertex[k]]);
+            device->patch_vertex(point_at(grid, line->vertex[k]));
+        }
+    };
+    const int su = shape.u.step, sv = shape.v.step;
+    for (int a = 0; a < shape.u.cells(); a++)
+        for (int b = 0; b < shape.v.cells(); b++) {
+            device->begin_patch();
+            follow(hor[a], b * sv, (b + 1) * sv);
+            follow(ver[b + 1], a * su, (a + 1) * su);
+            follow(hor[a + 1], (b + 1) * sv, b * sv);
+            follow(ver[b], (a + 1) * su, a * su);
+            device->end_patch();
+        }
+}
+
+bool draw_cells(GRAPHICDEVICE *device, GEOM2D *grid, const DOMAIN_PARM *domain)
+{
+    if (!grid || !is_usable(domain) || !update_normals(grid) || !grid->normal) return false;
+    const std::vector<CONS *> all_hor = lines_of(grid->hor), all_ver = lines_of(grid->ver);
+    Lines rest_hor = all_hor, rest_ver = all_ver;
+    for (int part = 0; part < domain->num_parts; part++) {
+        const Shape shape(domain, part);
+        const Lines hor = take_lines(rest_hor, shape.u, shape.v, grid);
+        const Lines ver = take_lines(rest_ver, shape.v, shape.u, grid);
+        if (hor.empty() || ver.empty()) return false;
+        draw_part(device, grid, shape, hor, ver);
+    }
+    return true;
+}
+
+} // namespace
+
+/// Displays the parameter lines. A device that fills patches gets one for each cell between them.
+extern "C" void *explicit_lines_disp()
+{
+    Self<EXPLICIT> self(on_instance);
+    if (!self) return self.refuse();
+    auto give_up = [&](const char *reason) {
+        printf("explicit_lines_disp: %s\n", reason);
+        return self.done(nullptr);
+    };
+    send(self, "assign-cons-send");
+    CHAIN *state = send(self, "get-object", *self->time);
+    if (!state) return give_up("no ->inter for display");
+    GRAPHICDEVICE *device = graphic_device();
+    if (!device) return give_up("can't get graphicdevice");
+    if (device->grid_patch == G_GRID) {
+        send(self, "hor-disp");
+        send(self, "ver-disp");
+        return self.done();
+    }
+    for (const CHAIN *link : links_of(state))
+        if (!draw_cells(device, as_geom2d(link->object), self->domain_parm))
+            return give_up("not enough lines");
+    return self.done();
+}
+ZL_METHOD(Explicit, "lines-disp", explicit_lines_disp, METHOD_UPDATES);
+
+// ---- methods for clients to add
+
+void *instance_lines_disp()
+{
+    Self<INSTANCE> self(on_instance);
+    if (!self) return self.refuse();
+    printf("instance_lines_disp\n");
+    const MANAGER *manager = send(Manager, "get-stdmgr");
+    if (!manager) return self.fail("instance_lines_disp: can't get manager");
+    const char *method = manager->display_method;
+    const bool is_other = names_method(method) && strcmp(g_strip_method(method), "lines-disp") != 0;
+    return self.done(send_stored(self, is_other ? method : "display"));
+}
+
+void *scene_lines_disp()
+{
+    Self<SCENE> self(on_instance);
+    if (!self) return self.refuse();
+    printf("scene_lines_disp\n");
+    if (!graphic_device()) return self.fail("scene_lines_disp: can't get grdev");
+    Visit visit(self);
+    if (!visit) return self.done(nullptr);
+    if (self->suprop) printf("\tsuprop\n");
+    if (self->matrix_flag) printf("\tmatrix\n");
+    const std::string method = names_method(self->method) ? self->method : "lines-disp";
+    if (self->object && !hides_object(method.c_str())) {
+        SceneSettings settings(self);
+        send_stored(self->object, method.c_str());
+    }
+    if (self->next_scene) send_stored(self->next_scene, method.c_str());
+    return self.done();
+}
+
+namespace
+{
+
+// Answers what went wrong, or NULL.
+const char *print(GRAPHICDEVICE *screen, INSTANCE *object, const char *method, const char *file)
+{
+    StandardDevice comes_back(screen);
+    GRAPHICDEVICE *paper = send(GraphicPs, "get-stddev");
+    if (!paper || !send(screen, "copy", paper, file)) return "can't create psdev";
+    send(paper, "set-filename", file);
+    int flag = 0;
+    send(paper, "get-print-butt-flag", &flag);
+    send(paper, "set-print-butt-flag", 1);
+    send(paper, "set-stddev");
+    if (object) send_stored(object, method);
+    const bool written = paper->attribute(G_MODE_END_FRAME, G_DOUBLEBUFFER, nullptr) >= 0;
+    send(paper, "set-print-butt-flag", flag);
+    return written ? nullptr : "can't write the file";
+}
+
+void *print_chosen_file(FILELIST *list, const char *method, const char *function)
+{
+    Self<CLASS> self(on_both);
+    if (!self) return self.refuse();
+    auto fail = [&](const char *why) { return self.fail(format("%s: %s", function, why).c_str()); };
+    GRAPHICDEVICE *screen = graphic_device();
+    if (!screen) return fail("can't get grdev");
+    if (!send(Manager, "get-stdmgr")) return fail("can't get mgr");
+    if (!list) return fail("no file list");
+    const char *failure =
+        list->result ? print(screen, animation::current_object(), method, list->result) : nullptr;
+    g_hide_layer(as_item(list));
+    return failure ? fail(failure) : self.done();
+}
+
+} // namespace
+
+void *filelist_print_send(FILELIST *list)
+{
+    return print_chosen_file(list, "lines-disp", __func__);
+}
+
+void *filelist_print_multi_send(FILELIST *list)
+{
+    return print_chosen_file(list, "multi-lines-disp", __func__);
+}
