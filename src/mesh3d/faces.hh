@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <optional>
 #include <span>
 
 #include "meshdisp/frame/mesh_frame.hh"
@@ -55,6 +56,32 @@ inline const double *gather_values(Face face, const double *values, double *out)
 {
     for (size_t i = 0; i < face.size(); i++) out[i] = values[face[i]];
     return out;
+}
+
+// Whether the faces run clockwise when seen from outside, with the vertices at these points. Meshes
+// that were made from triangulations have elements of both kinds.
+template <class Points> bool is_inside_out(const ELEMENT3D_DESCRIPTION *type, const Points &points)
+{
+    const auto at = [&](int vertex) { return Vec3(&points[vertex][0]) - Vec3(&points[0][0]); };
+    double volume = 0;
+    for (int i = 0; i < type->number_of_polygons; i++) {
+        const Face face = face_of(type, i);
+        for (size_t k = 2; k < face.size(); k++)
+            volume += dot(at(face[0]), cross(at(face[k - 1]), at(face[k])));
+    }
+    return volume < 0;
+}
+
+// As for_each_boundary_face, but every face runs anticlockwise when seen from outside.
+template <class Action> void for_each_outward_face(HELEMENT3D *element, Action &&action)
+{
+    std::optional<bool> turns;
+    for_each_boundary_face(element, [&](Face face, int number) {
+        if (!turns) turns = is_inside_out(element->descr, element->vertex);
+        int turned[MESH3D_MAX_VERTEX];
+        if (*turns) std::ranges::reverse_copy(face, turned);
+        action(*turns ? Face(turned, face.size()) : face, number);
+    });
 }
 
 // Gives the frame's mesh an access mode until the end of the frame. False when it offers none such.

@@ -49,11 +49,7 @@ protected:
     // The control of that name in the panels on show, or NULL.
     ITEM *control_named(const char *name) const
     {
-        for (const HANDLE_NODE *panel = manager->handles; panel; panel = panel->next)
-            for (ITEM *group : std::span(panel->items, panel->count))
-                if (g_has_superclass(group, Group))
-                    if (ITEM *item = send(group, "get-entry-by-name", name, 10)) return item;
-        return nullptr;
+        return send(item_at("/main/opts/opt-0"), "get-entry-by-name", name, 10);
     }
 
     // Of a check box, ruler or slider.

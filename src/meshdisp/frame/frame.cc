@@ -51,6 +51,18 @@ bool Frame::shows_panels()
     return standard_manager && standard_manager->drawing;
 }
 
+double Frame::quality()
+{
+    double quality = 1;
+    if (standard_manager) send(standard_manager, "get-display-quality", &quality);
+    return quality;
+}
+
+void Frame::admit_low_quality()
+{
+    if (standard_manager) send(standard_manager, "low-display-quality");
+}
+
 void Frame::show(ControlPanel &shown)
 {
     panel = &shown;

@@ -36,6 +36,12 @@ struct Complaint {
     Place where;
 };
 
+// The key of a display method that takes arguments.
+template <class Method> void *(*as_display(Method *method))()
+{
+    return reinterpret_cast<void *(*)()>(reinterpret_cast<void *>(method));
+}
+
 class Frame
 {
 public:
@@ -62,6 +68,11 @@ public:
     void show_shared(void *item) const;
     // Whether a manager is drawing, so that items are worth making.
     static bool shows_panels();
+
+    // From 0 to 1; below 1 while the user drags something and frames take too long. A display that
+    // then draws less admits it, so that a whole frame follows.
+    static double quality();
+    static void admit_low_quality();
 
     // ---- the device, until the end of the frame
 

@@ -84,6 +84,17 @@ public:
         draw_outline(dev, scale_down(corners, 0.9, inner));
     }
 
+    // Lifts the line off its triangle by `offset`. One that has the value everywhere is outlined.
+    void selected_line(const Segment &segment, double offset, Vec3 color) const
+    {
+        VEC3 triangle[3], shrunken[3];
+        for (int k = 0; k < 3; k++) Vec3(segment.triangle[k]).copy_to(triangle[k]);
+        const Vec3 lift = offset ? normal_of(triangle) * offset : Vec3();
+        if (!segment.is_flat) return line(segment.from + lift, segment.to + lift, color);
+        dev->attribute(G_MODE_SET, G_LINE_COLOR, color.v);
+        without_texture([&] { draw_outline(dev, shrink(triangle, 0.95, shrunken)); });
+    }
+
     ListedLevels selected_levels() const
     {
         return {{bar ? bar->values : nullptr, bar ? size_t(bar->value_count) : 0}};

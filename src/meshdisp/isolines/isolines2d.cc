@@ -30,16 +30,6 @@ std::vector<Control> controls(bool select)
     return rows;
 }
 
-// A triangle that has a selected value everywhere is outlined.
-void draw_selected(const ValuePainter &painter, const Segment &segment)
-{
-    VEC3 triangle[3], shrunken[3];
-    for (int k = 0; k < 3; k++) Vec3(segment.triangle[k]).copy_to(triangle[k]);
-    if (segment.is_flat) return draw_outline(painter.dev, shrink(triangle, 0.95, shrunken));
-    const Vec3 lift = offset ? normal_of(triangle) * offset : Vec3();
-    painter.line(segment.from + lift, segment.to + lift, painter.selected_color(segment.index));
-}
-
 void isolines(MeshFrame<GENMESH2D> &frame, bool select)
 {
     const GENMESH_FDATA *set = slot_function(frame.mesh, "DAT set");
@@ -63,8 +53,10 @@ void isolines(MeshFrame<GENMESH2D> &frame, bool select)
         else if (!is_wire)
             draw_colored_patch(frame.dev, corners, shown.color);
         if (select)
-            for_each_isoline(corners, shown.value, painter.selected_levels(),
-                             [&](const Segment &segment) { draw_selected(painter, segment); });
+            for_each_isoline(
+                corners, shown.value, painter.selected_levels(), [&](const Segment &segment) {
+                    painter.selected_line(segment, offset, painter.selected_color(segment.index));
+                });
         else if (is_wire)
             painter.isolines(corners, shown.value, levels);
     };
