@@ -42,6 +42,9 @@ INSTANCE *read_object_file(const FILELIST *list)
     INSTANCE *object = nullptr;
     const bool complete = g_xdr_instance(file, &object);
     if (g_xdr_close_file(file) && complete && can_be_shown(object)) return object;
+    if (g_has_superclass(object, Array)) // the lights of a status file; it does not own them
+        if (void *data = reinterpret_cast<ARRAY *>(object)->data)
+            g_mem_free(data, MEM_UNKNOWN_SIZE);
     if (object) send(object, "delete");
     error_box("Error reading instance", coding);
     return nullptr;
