@@ -21,6 +21,8 @@ static void span_quadrilateral(GEOM2D *grid)
     const double h = 0.35;
     VEC3 corners[4] = {{-h, -h, -h}, {h, -h, h}, {h, h, -h}, {-h, h, h}};
     ZOLPA(grid, "build-quadr")(corners, side, side, 0, 0);
+    for (int c = 0; c < 4; c++) /* their conjugates will be known to be planar */
+        ((BND_CURVE *)grid->bnd_curve->entries[c])->restriction = BND_STRAIGHT;
     for (int i = 0; i < grid->number_of_points; i++) { /* somebody has blown into it */
         const double x = grid->x[i] / h, y = grid->y[i] / h;
         grid->z[i] += 0.5 * (1 - x * x) * (1 - y * y);
@@ -54,7 +56,8 @@ int main(int argc, char **argv)
     if (!manager || !manager->graphic) return 1;
     g_project_use("build", 1); /* the builders of grids */
     g_project_use("dual", 0);  /* the minimisers; it brings the panels of surfaces along */
-    BUTTON *refine = new_item(Button, I_Name, "refine all", I_Method, "refine-global-send", I_End);
+    BUTTON *refine =
+        new_item(Button, I_Name, "refine all", I_Method, "refine-global-send", I_SizeX, 4.0, I_End);
     ZOLPA(manager, "add-inter")(refine);
 
     SURFACE *film = ZOLPA(Surface, "new-instance")("film");
@@ -70,9 +73,9 @@ int main(int argc, char **argv)
 
     MATRIX44 view;
     g_build_transform_matrix(G_TRANSFORM_ROTATE, view, (double[]){-1, 0.3, 0.4, 1.1});
+    for (int i = 0; i < 3; i++) /* there is room for the first copies */
+        for (int j = 0; j < 3; j++) view[i][j] *= 0.75;
     manager->graphic->transform(G_MODE_SET, G_MATRIX_VIEW, view);
-    SCENE *scene = ZOLPA(Scene, "new-instance")("soap film");
-    scene->object = (INSTANCE *)film;
-    ZOLPA(manager, "handle")(scene);
+    ZOLPA(manager, "handle")(film); /* the buttons act on the current object */
     return 0;
 }

@@ -43,13 +43,14 @@ bool is_empty(const GEOM2D *geom)
 bool make_room(GEOM2D *geom, const GEOM2D *a)
 {
     forget_borrowed(mesh_of(geom));
+    if (geom->max_number_of_points < a->number_of_points ||
+        geom->max_number_of_elements < a->number_of_elements || !geom->z) {
+        send(geom, "list-free");
+        if (!send(geom, "list-alloc", a->number_of_points, a->number_of_elements)) return false;
+    }
     // Marks and history of other triangles would mislead a refinement.
     if (geom->number_of_elements != a->number_of_elements) adapt::free_records(geom);
-    if (geom->max_number_of_points >= a->number_of_points &&
-        geom->max_number_of_elements >= a->number_of_elements && geom->z)
-        return true;
-    send(geom, "list-free");
-    return bool(send(geom, "list-alloc", a->number_of_points, a->number_of_elements));
+    return true;
 }
 
 void mix_points(GEOM2D *geom, const Mixture &mixture)

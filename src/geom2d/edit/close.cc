@@ -154,7 +154,7 @@ extern "C" void *geom2d_close_config_send()
     static ITEM *config;
     if (config) return self.done_if(send(config, "show"));
     watch(config, new_item(Layer, I_Name, "close config", I_Size, 12.0, 4.25, I_Pos, 6.0, 2.0,
-                           I_FillMode, 0, I_End));
+                           I_FillMode, mfMouseRelative, I_End));
     if (!config) return self.fail("geom2d_close_config_send: can't create config layer");
     auto check_box = [](const char *label, int *variable) -> ITEM * {
         return new_item(Checkbox, I_Name, label, I_Var, variable, I_SizeY, 1.0, I_RSizeX, 0.5,

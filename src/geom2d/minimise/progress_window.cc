@@ -127,8 +127,9 @@ ITEM *ruler(const char *label, Setting &setting, double width, int most, int sca
 
 bool make_config()
 {
-    watch(config, new_item(Layer, I_Name, "mininfo config", I_Size, 12.0, 7.25, I_Pos, 6.0, 1.0,
-                           I_FillMode, 0, I_Label, "Dirichlet Config", I_Redraw, 0, I_End));
+    watch(config,
+          new_item(Layer, I_Name, "mininfo config", I_Size, 12.0, 7.25, I_Pos, 6.0, 1.0, I_FillMode,
+                   mfMouseRelative, I_Label, "Dirichlet Config", I_Redraw, 0, I_End));
     if (!config) return error("mininfo_config: can't create config layer");
     ITEM *items[] = {ruler("loops", loops, 1, 10000, 100, 1),
                      ruler("max iterations", iterations, 1, 10000, 500, 100),
@@ -208,10 +209,11 @@ bool open_layer(const char *label)
             if (item) send(item, "delete");
         return error("mininfo_open: can't create textmessages");
     }
+    send(manager, "remove-layer", layer); // it is placed at the pointer when it comes back
     if (label) send(layer, "set-label", label);
     send(layer, "set-pref-size", 12.0, 4.25);
     send(layer, "set-pref-pos", 6.0, 3.0);
-    send(layer, "set-fill-mode", 0);
+    send(layer, "set-fill-mode", mfMouseRelative);
     send(layer, "set-redraw-flag", 0);
     send(pause, "set-fill-mode", 6);
     for (ITEM *item : items) send(layer, "add-inter", item);

@@ -168,7 +168,7 @@ void *run_with_window(const char *title, Name driver, const char *method)
 {
     Self<SURFACE> self(on_instance);
     if (!self) return self.refuse();
-    const Held held(self.operator->()); // the user is served meanwhile
+    const Held held(static_cast<SURFACE *>(self)); // the user is served meanwhile
     if (!send(MinInfo, "open", title)) return self.done(nullptr);
     const bool done = bool(send(self, driver, method));
     send(MinInfo, "close");

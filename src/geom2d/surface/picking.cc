@@ -166,13 +166,15 @@ bool choose_mirror(SURFACE *surface)
         if (hit) print_hit(surface, *hit, slot);
         if (!hit || hit->component < 0) continue;
         marked = hit;
-        picks.redraw([&] {
-            const Highlight highlight(picks.device, red);
+        picks.show([&] {
+            // The marks come first: the surface may draw the same curves in its own colour.
             for (const std::optional<Hit> &each : {accepted, marked}) {
                 if (!each) continue;
+                const Highlight highlight(picks.device, red);
                 draw_ring(picks.device, *each);
                 send(each->curve(), "display");
             }
+            send(surface, "display");
         });
     }
     return false;
@@ -270,7 +272,7 @@ extern "C" void *surface_debug()
     Self<SURFACE> self(on_instance);
     if (!self) return self.refuse();
     if (!self->object) return self.fail("surface_debug: empty surface->inter found");
-    PickLoop picks(self.operator->(), "left   : pick points", "middle : exit",
+    PickLoop picks(static_cast<SURFACE *>(self), "left   : pick points", "middle : exit",
                    "right  : pick objects");
     if (!picks.device) return self.done(nullptr);
     const SavedAttribute<Vec3> color(picks.device, G_LINE_COLOR, cyan);

@@ -101,6 +101,7 @@ ITEM *check_field(const char *name, int *variable, double x, double y, int first
         if (box) send(box, "set-pref-size", 4.5, 1.0);
         bit *= 2;
     }
+    if (field) send(field, "calc-inter");
     return field;
 }
 

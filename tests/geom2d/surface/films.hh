@@ -16,7 +16,7 @@ public:
     {
     }
     // Its geometry and its domain are copies of these grids, one for each frame.
-    explicit Film(const std::vector<Geom> &grids) : Film(send(Surface, "new-instance", "film"))
+    explicit Film(std::initializer_list<Geom> grids) : Film(send(Surface, "new-instance", "film"))
     {
         use_without_panels("surface");
         film->num_of_frames = int(grids.size());
@@ -24,7 +24,7 @@ public:
         EXPECT_TRUE(send(film.get(), "list-alloc", 0, 0));
         for (size_t frame = 0; frame < grids.size(); frame++)
             for (CHAIN *family : {film->geometry, film->domain})
-                send(grids[frame], "softcopy", grid(family, frame));
+                send(grids.begin()[frame], "softcopy", grid(family, frame));
         send(film.get(), "update");
     }
     SURFACE *operator->() const { return film.get(); }
@@ -38,7 +38,7 @@ public:
     {
         return as_geom2d(step(family, frame, link)->pre_object);
     }
-    GEOM2D *grid(size_t frame = 0, size_t link = 0) const { return grid(film->model, frame, link); }
+    GEOM2D *grid(int frame = 0, size_t link = 0) const { return grid(film->model, frame, link); }
 
 private:
     std::shared_ptr<SURFACE> film;
