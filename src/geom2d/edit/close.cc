@@ -57,7 +57,8 @@ public:
         for (int k = 0; k < count; k++)
             for (int l = 0; l < k && usable(k); l++) {
                 BND_CURVE *curve = usable(k), *other = usable(l);
-                const int ends = other ? bnd_cmp_paste(curve, other, max_dist * shorter(k, l)) : 0;
+                if (!other || !(shorter(k, l) > 0)) continue; // a point has no direction
+                const int ends = bnd_cmp_paste(curve, other, max_dist * shorter(k, l));
                 if (!ends) continue;
                 trace("\tpasted %d and %d\n", k, l);
                 if (bnd_paste(curve, other, ends)) other->flags &= ~BND_ACTIVE;

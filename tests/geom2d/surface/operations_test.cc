@@ -285,6 +285,58 @@ TEST_F(Operations, ACornerNeedsTwoCurvesThatMeetAndOnlyMarkedPiecesAreReflected)
     EXPECT_TRUE(is_near(point_at(film.grid(0, 2), 48), {-0.5, 0.5, 0.5}));
 }
 
+TEST_F(Operations, EveryKindOfMirrorKeepsTheCurveOrCornerThatItIsMadeOf)
+{
+    const Geom small = saddle(0.5); // in the Klein ball
+    const Geom sector = patch(7, 7, [](const Vec3 &p) {
+        return (0.5 + 0.2 * p[1]) * Vec3(std::cos(p[0]), std::sin(p[0]), 0);
+    });
+    const struct {
+        int kind;
+        Geom grid;
+        int kept; // a point of curve 0
+    } cases[] = {
+        {REFLECT_PLANE, patch(7, 7, [](auto p) { return Vec3(p[0], p[0] * p[0], p[1]); }), 4},
+        {REFLECT_NORMAL, small, 6},
+        {REFLECT_CIRCLE, sector, 4},
+        {REFLECT_H3_LINE, small, 4},
+        {REFLECT_H3_POINT, small, 6},
+        {REFLECT_S3_LINE, clifford_patch(7), 4},
+        {REFLECT_S3_PLANE, small, 6}};
+    for (const auto &[kind, grid, kept] : cases) {
+        const Film film({grid});
+        send(film, "display");
+        film->reflection->type = kind;
+        film->reflection->object = REFLECT_MODEL;
+        film->reflection->orientation = 1;
+        surface::mark_links(film, REFLECT_SELECTED);
+        EXPECT_EQ(printed(1, [&] { send(film, "reflect"); }), "") << kind;
+        ASSERT_EQ(links_of(film->model).size(), 2u) << kind;
+        const int fixed = grid.curve(0)->vertex[kept];
+        EXPECT_TRUE(is_near(point_at(film.grid(0, 1), fixed), grid[fixed], 1e-9)) << kind;
+        EXPECT_FALSE(is_near(point_at(film.grid(0, 1), 24), grid[24], 0.01)) << kind;
+    }
+}
+
+TEST_F(Operations, SmoothingTransformingAndMinimisingInS3ReachAllFrames)
+{
+    const Film film({saddle(0), saddle(0)});
+    const double height = film.grid(1)->z[24];
+    ASSERT_TRUE(quietly(film, "mollify-send"));
+    EXPECT_LT(film.grid(1)->z[24], height / 2);
+    use_without_panels("model");
+    MATRIX44 shift;
+    g_translate(Vec3(1, 0, 0), shift);
+    send(film, "model", &shift[0][0]);
+    EXPECT_EQ(film.grid(1)->x[0], 1);
+
+    const Film torus({clifford_patch(7, 0.1), clifford_patch(7, -0.1)});
+    const double before = off_clifford_torus(point_at(torus.grid(1), 24));
+    quietly(Root, "set-s3-send");
+    ASSERT_TRUE(quietly(torus, "diri-r4-cg-vd-send"));
+    EXPECT_LT(off_clifford_torus(point_at(torus.grid(1), 24)), 0.9 * before);
+}
+
 TEST_F(Operations, DebuggingTellsWhatIsPickedAndEmptyFamiliesRaiseNoComplaint)
 {
     const Film film({saddle(1), saddle(2)});

@@ -48,3 +48,15 @@ TEST_F(Desk, TheUserShowsTheWireAloneAndPausesAndAbortsAMinimisation)
     EXPECT_EQ(reported([&] { send(window, "set-loops", 0); }),
               "mininfo_set_loops: loops must be positive");
 }
+
+TEST_F(Desk, ACurveThatHasShrunkToAPointGoesOnRequest)
+{
+    const Geom fan = patch(4, 4, [](const Vec3 &p) { return Vec3(p[0] * p[1], p[1], 0); });
+    printed(1, [&] { send(fan, "close-send"); });
+    EXPECT_TRUE(is_active(fan.curve(0)));
+    ASSERT_TRUE(send(Geom2d, "close-config-send"));
+    control.later([&] { control.click("remove small"); });
+    show();
+    printed(1, [&] { send(fan, "close-send"); });
+    EXPECT_FALSE(is_active(fan.curve(0)));
+}
