@@ -127,18 +127,20 @@ ZL_METHOD(Surface, "update-panel", surface_update_panel, 0);
 
 // ---- the project
 
-namespace
-{
-
-void *change_display_buttons(const char *message)
+void *surface::change_display_buttons(const char *message, const std::vector<const char *> &names)
 {
     Self<PROJECT> self(on_instance);
     if (!self) return self.refuse();
     ITEM *layer = g_batch_mode ? Reply(nullptr) : send(Time_Object, "get-display-layer");
-    for (const char *name : {"domain", "gauss", "conjugate", "associate"})
+    for (const char *name : names)
         if (layer) send_stored(layer, message, format("%s-disp", name).c_str(), name);
     return self.done();
 }
+
+namespace
+{
+
+const std::vector<const char *> displays = {"domain", "gauss", "conjugate", "associate"};
 
 ITEM *connected_panel()
 {
@@ -156,12 +158,12 @@ ITEM *connected_panel()
 
 extern "C" void *project_surface_init(int)
 {
-    return change_display_buttons("add-button");
+    return change_display_buttons("add-button", displays);
 }
 
 extern "C" void *project_surface_exit()
 {
-    return change_display_buttons("remove-button");
+    return change_display_buttons("remove-button", displays);
 }
 
 extern "C" void *project_surface_add()

@@ -72,6 +72,10 @@ void display_family(SURFACE *surface, const CHAIN *family);
 // The body of "get-extension": the pattern, if the receiver is of exactly this class.
 void *answer_extension(const CLASS *isa, const char *pattern);
 
+// The body of a project's init or exit method: "add-button" or "remove-button" for the display
+// methods with these names before their "-disp".
+void *change_display_buttons(const char *message, const std::vector<const char *> &names);
+
 // ---- reflection
 
 // Takes the settings from the buttons.
