@@ -3,6 +3,7 @@
 #define ZOLPA_PROJECTS_H
 
 #include "zolpa/projects/help.h"
+#include "zolpa/projects/inode_editor.h"
 #include "zolpa/projects/module.h"
 #include "zolpa/projects/opengl_tools.h"
 #include "zolpa/projects/project.h"

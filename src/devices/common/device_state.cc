@@ -22,6 +22,14 @@ StandardDevice::~StandardDevice()
     }
 }
 
+void zl::enlarge_window(GRAPHICDEVICE *device)
+{
+    constexpr int smallest = 100;
+    int size[2] = {}, good_size[2] = {450, 450};
+    device->attribute(G_MODE_GET, G_RESOLUTION, size);
+    if (size[0] > 0 && size[0] <= smallest) device->attribute(G_MODE_SET, G_RESOLUTION, good_size);
+}
+
 WithoutDepthCue::WithoutDepthCue(GRAPHICDEVICE *dev) : dev(dev)
 {
     get(dev, G_DEPTHCUE, cue);

@@ -85,6 +85,9 @@ private:
     GRAPHICDEVICE *previous;
 };
 
+// The standard device may have begun with the smallest window that it can have.
+void enlarge_window(GRAPHICDEVICE *device);
+
 // Depth cueing darkens patches that are lit: solids switch it off while they are drawn.
 class WithoutDepthCue
 {

@@ -3,6 +3,7 @@
 // in event_routing.cc.
 #include "zolpa/manager/manager.h"
 
+#include "devices/common/device_state.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
 #include "manager/macros/hotkeys.hh"
@@ -42,15 +43,6 @@ void set_initial_values(MANAGER *manager)
     manager->quality_min = 0.01;
     manager->quality_max = 1;
     send(manager, "set-display-method", "display");
-}
-
-// Devices may begin with the smallest window that they can have.
-void enlarge_window(GRAPHICDEVICE *device)
-{
-    constexpr int smallest = 100;
-    int size[2] = {}, good_size[2] = {450, 450};
-    device->attribute(G_MODE_GET, G_RESOLUTION, size);
-    if (size[0] > 0 && size[0] <= smallest) device->attribute(G_MODE_SET, G_RESOLUTION, good_size);
 }
 
 bool take_graphic_device(MANAGER *manager)
