@@ -5,6 +5,7 @@
 #include "zolpa/colorbar.h"
 #include "zolpa/devices.h"
 #include "zolpa/fe.h"
+#include "zolpa/flow.h"
 #include "zolpa/geom2d.h"
 #include "zolpa/kernel.h"
 #include "zolpa/manager.h"

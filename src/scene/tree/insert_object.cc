@@ -9,13 +9,6 @@ using namespace zl;
 namespace
 {
 
-// The new scene comes between this one and the next, and keeps the next one alive.
-void link_behind(SCENE *scene, SCENE *added)
-{
-    refer(added->next_scene, scene->next_scene);
-    refer(scene->next_scene, added);
-}
-
 // A scene can join the chain itself, unless both have a next one already.
 bool join(SCENE *scene, SCENE *added)
 {

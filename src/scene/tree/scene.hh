@@ -72,6 +72,13 @@ inline bool has_matrix(const SCENE *scene)
     return scene->matrix_flag >= G_MATRIX_PROJECTION && scene->matrix_flag <= G_MATRIX_MODEL;
 }
 
+// The new scene comes between this one and the next, and keeps the next one alive.
+inline void link_behind(SCENE *scene, SCENE *added)
+{
+    refer(added->next_scene, scene->next_scene);
+    refer(scene->next_scene, added);
+}
+
 // Copies a part into the one that the target has, if that is of the right kind. Otherwise the
 // target gets a part of its own.
 template <class Record> bool softcopy_part(const Record *part, Record *&target)

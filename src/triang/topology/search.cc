@@ -23,8 +23,16 @@ template <class Mesh> bool has_sound_element(const Mesh *mesh, int e)
     return true;
 }
 
-// The barycentric coordinates of the point; false when the element has none.
-bool coordinates(const TRIANG2D *mesh, int e, const double *point, double *c)
+template <class Mesh> void print_corners(const Mesh *mesh, int e)
+{
+    printf(" Referenzabbildung nicht invertierbar \n");
+    for (int k = 0; k < corner_count<Mesh> && has_sound_element(mesh, e); k++)
+        printf(" %lf %lf %d\n", mesh->x[mesh->vertex[e][k]], mesh->y[mesh->vertex[e][k]], k);
+}
+
+} // namespace
+
+bool zl::triang::barycentric(const TRIANG2D *mesh, int e, const double *point, double *c)
 {
     if (!has_sound_element(mesh, e)) return false;
     const double *x = mesh->x, *y = mesh->y;
@@ -39,7 +47,7 @@ bool coordinates(const TRIANG2D *mesh, int e, const double *point, double *c)
     return true;
 }
 
-bool coordinates(const TRIANG3D *mesh, int e, const double *point, double *c)
+bool zl::triang::barycentric(const TRIANG3D *mesh, int e, const double *point, double *c)
 {
     if (!has_sound_element(mesh, e)) return false;
     const int *vertex = mesh->vertex[e];
@@ -56,13 +64,26 @@ bool coordinates(const TRIANG3D *mesh, int e, const double *point, double *c)
     return true;
 }
 
+void zl::triang::print_flat(const TRIANG2D *mesh, int e)
+{
+    print_corners(mesh, e);
+}
+
+void zl::triang::print_flat(const TRIANG3D *mesh, int e)
+{
+    print_corners(mesh, e);
+}
+
+namespace
+{
+
 // Rounding may put a point on a side outside both of its elements: then a near miss counts.
 template <class Mesh> int scan(const Mesh *mesh, const double *point, double *c)
 {
     constexpr int corners = corner_count<Mesh>;
     int near_miss = -1;
     for (int e = 0; e < mesh->number_of_elements; e++) {
-        if (!coordinates(mesh, e, point, c)) {
+        if (!barycentric(mesh, e, point, c)) {
             if (corners == 3) printf("search_global: ERROR\n");
             continue;
         }
@@ -73,7 +94,7 @@ template <class Mesh> int scan(const Mesh *mesh, const double *point, double *c)
         if (is_within(0)) return e;
         if (near_miss < 0) near_miss = e;
     }
-    if (near_miss >= 0) coordinates(mesh, near_miss, point, c);
+    if (near_miss >= 0) barycentric(mesh, near_miss, point, c);
     return near_miss;
 }
 
@@ -95,19 +116,12 @@ template <int corners> int exit_side(double *c)
     return side;
 }
 
-void print_flat(const TRIANG2D *mesh, int e)
-{
-    printf(" Referenzabbildung nicht invertierbar \n");
-    for (int k = 0; k < 3 && has_sound_element(mesh, e); k++)
-        printf(" %lf %lf %d\n", mesh->x[mesh->vertex[e][k]], mesh->y[mesh->vertex[e][k]], k);
-}
-
 // -1 when the walk leaves the mesh, meets a flat element, or goes round in a circle.
 template <class Mesh> int walk(const Mesh *mesh, int e, const double *point, double *c)
 {
     const int count = mesh->number_of_elements;
     for (int steps = 0; e >= 0 && e < count && steps < count; steps++) {
-        if (!coordinates(mesh, e, point, c)) {
+        if (!barycentric(mesh, e, point, c)) {
             if constexpr (corner_count<Mesh> == 3) print_flat(mesh, e);
             break;
         }
