@@ -6,8 +6,6 @@
 using namespace zl;
 using namespace zl::test;
 
-extern "C" void *genmesh2d_isoline_disp();
-
 namespace
 {
 
@@ -22,10 +20,10 @@ class HpDisplay : public DisplayDesk
 protected:
     HpDisplay()
     {
-        picture()->add_texture = [](int, int n, int, int, int, int, int, int, void *, int,
+        picture()->add_texture = [](int, int n, int rows, int, int, int, int, int, void *, int,
                                     const void *data) {
             const auto *texels = static_cast<const unsigned char *>(data);
-            textures.push_back({n, {texels, texels + (n <= 256 && data ? n * n : 0)}});
+            textures.push_back({n, {texels, texels + n * rows}});
             return int(textures.size());
         };
     }
@@ -38,7 +36,8 @@ protected:
         set_control("p-deg", degree);
     }
 
-    // How far the texels are from a function at most, in a bar from 0 to 1.
+    // How far the texels are from a function at most, in a bar from 0 to 1. Where the function
+    // is no number they do not count.
     double error_against(const std::function<double(const double *)> &function)
     {
         double worst = picture().patches.empty();
@@ -79,6 +78,26 @@ TEST_F(HpDisplay, ShowsAPolynomialExactlyInItsDegreeAndNotBelow)
         draw(square.mesh, "isoline-disp", G_TEXTURE);
         EXPECT_GT(error_against(polynomial), one_class) << degree;
     }
+}
+
+TEST_F(HpDisplay, AnHpMeshHasTheDegreesOfItsElementsAndEdges)
+{
+    ReferenceMesh square({.shape = quadrilaterals, .cells = 1, .hp = true});
+    auto cubic = [](const double *p) { return 0.5 * pow(p[0], 3) + 0.5 * p[1] * p[1]; };
+    auto *function = reinterpret_cast<F_HPDATA2D *>(square.add_scalar("p", cubic, {.degree = 3}));
+    switch_on(square.mesh, 4);
+    draw(square.mesh, "isoline-disp", G_TEXTURE);
+    EXPECT_FALSE(control_named("subsampling level"));
+    EXPECT_LT(error_against(cubic), one_class);
+
+    function->get_edge_estimate = [](HELEMENT2D *, int edge, double *, void *) { return +!edge; };
+    draw(square.mesh, "isoline-disp", G_TEXTURE);
+    EXPECT_LT(error_against([](auto p) { return p[1] == 0 ? p[0] / 2 : NAN; }), one_class);
+    EXPECT_LT(error_against([&](auto p) { return p[0] == p[1] ? cubic(p) : NAN; }), one_class);
+
+    function->hp_data = [](HELEMENT2D *, double *, void *) { return 0; };
+    draw(square.mesh, "isoline-disp", G_TEXTURE);
+    EXPECT_LT(error_against([](auto p) { return (p[0] + p[1]) / 2; }), one_class);
 }
 
 TEST_F(HpDisplay, TheTextureFollowsTheSizeOnTheScreen)

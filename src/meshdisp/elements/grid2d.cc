@@ -1,6 +1,7 @@
 // The elements of a 2d call-back mesh: as they are, shrunken, and in the colours of a vector.
+#include "meshdisp/frame/curved_element.hh"
 #include "meshdisp/frame/mesh_frame.hh"
-#include "meshdisp/frame/polygons.hh"
+#include "zolpa/meshdisp.h"
 
 using namespace zl;
 using namespace zl::display;
@@ -48,6 +49,21 @@ extern "C" void *genmesh2d_shrink_disp()
     return frame.done();
 }
 ZL_METHOD(GenMesh2d, "shrink-disp", genmesh2d_shrink_disp, METHOD_UPDATES);
+
+void *mesh2d_shrink_disp()
+{
+    static double shrink_size = 0.95;
+    static ControlPanel panel("mesh2d-shrink", {slider("shrink-factor", shrink_size)});
+    FrameOf<MESH2D> frame(mesh2d_shrink_disp, {"mesh2d-shrink: No mesh!", "mesh"});
+    if (!frame) return frame.done();
+    frame.show(panel);
+    MESH_POINTS points = {};
+    for_each_element(frame.mesh, FILL_COORD, [&](HELEMENT2D *element) {
+        draw_polygon(frame.dev,
+                     shrink(corners_of(element, points.point), shrink_size, points.point));
+    });
+    return frame.done();
+}
 
 /// Colours every vertex with the first three components of a vector function, as red, green and
 /// blue.

@@ -65,6 +65,11 @@ Control Control::labelled(const int &flag, const char *off, const char *on) &&
     return std::move(*this);
 }
 
+Control Control::colored(int color_index) &&
+{
+    return std::move(*this).then([=](ITEM *item) { send(item, "set-color-index", color_index); });
+}
+
 Control Control::logarithmic() &&
 {
     return std::move(*this).then(

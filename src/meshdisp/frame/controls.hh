@@ -36,6 +36,7 @@ struct Control {
     Control with_help(const char *text) &&;
     Control named(const char *name) &&; // when that differs from the label
     Control labelled(const int &flag, const char *off, const char *on) &&;
+    Control colored(int color_index) &&;
     Control logarithmic() &&;
     Control ranged(Range range) &&;
     Control then(std::function<void(ITEM *)> set_up) &&; // anything else, once it is made

@@ -96,6 +96,12 @@ public:
     void keep_matrix(int matrix);
     // Binds the texture of the colour bar. False when the device has none.
     bool bind_colorbar_texture(bool lit);
+    // A field of the mesh, or any other variable.
+    template <class Value> void change_variable(Value &variable, std::type_identity_t<Value> value)
+    {
+        at_end([&variable, old = variable] { variable = old; });
+        variable = value;
+    }
     // Anything else. The last one comes first.
     void at_end(std::function<void()> undo) { undos.push_back(std::move(undo)); }
 

@@ -2,6 +2,7 @@
 // and the traversal. isolines/isolines2d.cc shows all of it at work.
 #pragma once
 
+#include "mesh/core/descent.hh"
 #include "mesh/core/walk.hh"
 #include "mesh/functions/evaluator.hh"
 #include "meshdisp/frame/frame.hh"
@@ -48,7 +49,10 @@ public:
     bool walk(Projection &&projection, Test &&test, Action &&action, int fill_flags = display_fill)
     {
         context.colorbar = colorbar;
-        return traverse_projected<Buffer>(mesh, &context, projection, test, action, fill_flags);
+        auto if_it_fits = [&](auto *element, Buffer &shown) {
+            return vertex_count(element) > MESH3D_MAX_VERTEX || goes_on(action, element, shown);
+        };
+        return traverse_projected<Buffer>(mesh, &context, projection, test, if_it_fits, fill_flags);
     }
 };
 

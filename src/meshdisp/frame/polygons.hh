@@ -59,6 +59,19 @@ inline void draw_colored_patch(GRAPHICDEVICE *dev, Corners corners, const VEC3 *
     dev->end_patch();
 }
 
+// An outline, which changes the line colour, or a patch for a device whose lighting is off.
+inline void draw_in_color(GRAPHICDEVICE *dev, Corners corners, Vec3 color)
+{
+    if (dev->grid_patch == G_GRID) {
+        dev->attribute(G_MODE_SET, G_LINE_COLOR, color.v);
+        return draw_outline(dev, corners);
+    }
+    dev->begin_patch();
+    dev->patch_color(color);
+    for (const VEC3 &corner : corners) dev->patch_vertex(corner);
+    dev->end_patch();
+}
+
 // The polygon at `factor` times its size, round the mean of its corners.
 inline Corners scale_down(Corners corners, double factor, VEC3 *out)
 {

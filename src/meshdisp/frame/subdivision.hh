@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "meshdisp/frame/polygons.hh"
+#include "zolpa/mesh/element.h"
 
 namespace zl::display
 {
@@ -41,7 +42,7 @@ constexpr Vec3 corner_weights[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
 inline void mix_coords(const Vec3 &weight, const double *const corner[3], int dimension,
                        double *out)
 {
-    for (int i = 0; i < dimension; i++)
+    for (int i = 0; i < std::min<int>(dimension, MESH3D_MAX_VERTEX); i++)
         out[i] = weight[0] * corner[0][i] + weight[1] * corner[1][i] + weight[2] * corner[2][i];
 }
 

@@ -80,8 +80,7 @@ public:
     void inner_outline(Corners corners, double value) const
     {
         VEC3 inner[MESH3D_MAX_VERTEX];
-        dev->attribute(G_MODE_SET, G_LINE_COLOR, colors(value).v);
-        draw_outline(dev, scale_down(corners, 0.9, inner));
+        draw_in_color(dev, scale_down(corners, 0.9, inner), colors(value));
     }
 
     // Lifts the line off its triangle by `offset`. One that has the value everywhere is outlined.

@@ -1,6 +1,7 @@
 // A function on a 2d call-back mesh by its isolines and its colours.
 #include "meshdisp/frame/mesh_frame.hh"
 #include "meshdisp/frame/value_painter.hh"
+#include "meshdisp/hp/hp_function.hh"
 #include "zolpa/mesh/dat.h"
 
 using namespace zl;
@@ -9,49 +10,96 @@ using namespace zl::display;
 namespace
 {
 
-double lens_factor = 0, graph_height = 1, offset = 0;
-int modus = 0; // the surface is lifted to the graph of the function
-int modulate_mode = 0;
-HpTextures hp;
+// hp meshes have their own.
+struct Settings {
+    double lens_factor = 0, graph_height = 1;
+    int modus = 0; // the surface is lifted to the graph of the function
+    int modulate_mode = 0;
+    HpTextures hp;
 
-std::vector<Control> controls(bool select)
+    std::vector<Control> controls(std::initializer_list<Control> more = {})
+    {
+        std::vector<Control> rows = {
+            bar_button(),
+            lens_box(0.5),
+            checkbox("Modus", modus, 0.25),
+            hp.box(),
+            checkbox("Texture with Lightmodell", modulate_mode).when(in_texture_mode),
+            ruler("lens factor", lens_factor, {.min = 0}).when(with_lens),
+            ruler("graph-height", graph_height).when(is_set(modus)),
+            hp.degree_ruler(),
+            hp.texel_ruler()};
+        rows.insert(rows.end(), more);
+        return rows;
+    }
+
+    EvenLevels levels(const GenMeshFrame &frame) const
+    {
+        return EvenLevels(frame.colorbar->line_distance *
+                          (frame.has_lens() ? exp(-lens_factor) : 1));
+    }
+
+    Corners lift(MESH_COLORED_VALUES &shown, int count) const
+    {
+        for (int i = 0; modus && i < count; i++) shown.point[i][2] = shown.value[i] * graph_height;
+        return first(shown.point, count);
+    }
+};
+
+Settings settings, hp_settings;
+double offset = 0; // of selected isolines from the surface
+int subsamp_lev = 0;
+
+// action(element, MESH_COLORED_VALUES &). An element that takes nothing from its parent is
+// projected in place, and gets colours only if they are drawn.
+template <class Test, class Action>
+void walk_values(MeshFrame<GENMESH2D> &frame, const ValuePainter &painter, Test test, Action action)
 {
-    std::vector<Control> rows = {
-        bar_button(),
-        lens_box(0.5),
-        checkbox("Modus", modus, 0.25),
-        hp.box(),
-        checkbox("Texture with Lightmodell", modulate_mode).when(in_texture_mode),
-        ruler("lens factor", lens_factor, {.min = 0}).when(with_lens),
-        ruler("graph-height", graph_height).when(is_set(modus)),
-        hp.degree_ruler(),
-        hp.texel_ruler()};
-    if (select) rows.push_back(ruler("offset", offset, {.scale = 0.01}).active_when(with_patches));
-    return rows;
+    Evaluator function(frame.context.f_data);
+    const bool has_colors = !frame.is_wire() && !painter.is_textured && !painter.is_hp;
+    auto project = [&](HELEMENT2D *element, GENMESH_GENERAL *context, MESH_COLORED_VALUES *shown,
+                       MESH_COLORED_VALUES *parent) {
+        if (parent && element->vinh) {
+            hm2_coord_color_fct_simpl_projection(element, context, shown, parent);
+            return;
+        }
+        for (int i = 0, n = std::min<int>(vertex_count(element), MESH3D_MAX_VERTEX); i < n; i++) {
+            Vec3(element->vertex[i]).copy_to(shown->point[i]);
+            shown->value[i] = function.scalar_at_vertex(element, i);
+            if (has_colors) painter.colors.color(shown->value[i], shown->color[i]);
+        }
+    };
+    frame.walk<MESH_COLORED_VALUES>(project, test, action);
+}
+
+void fill(const ValuePainter &painter, Corners corners, const MESH_COLORED_VALUES &shown)
+{
+    if (painter.is_textured)
+        painter.fill_with_texture(corners, shown.value);
+    else
+        draw_colored_patch(painter.dev, corners, shown.color);
 }
 
 void isolines(MeshFrame<GENMESH2D> &frame, bool select)
 {
     const GENMESH_FDATA *set = slot_function(frame.mesh, "DAT set");
-    const ValuePainter painter(frame, modulate_mode, &hp);
-    Evaluator function(frame.context.f_data);
-    const EvenLevels levels(frame.colorbar->line_distance *
-                            (frame.has_lens() ? exp(-lens_factor) : 1));
+    const ValuePainter painter(frame, settings.modulate_mode, &settings.hp);
+    const EvenLevels levels = settings.levels(frame);
     const bool is_wire = frame.is_wire();
+    Evaluator function(frame.context.f_data);
 
-    auto draw = [&](HELEMENT2D *element, MESH_COLORED_VALUES &shown) {
+    auto test = [](HELEMENT2D *element, GENMESH_GENERAL *context, void *) {
+        return test_if_proceed(element, *context);
+    };
+    walk_values(frame, painter, test, [&](HELEMENT2D *element, MESH_COLORED_VALUES &shown) {
         if (set && g_dat_check_draw_element2d(set, element) == DRAW_NONE) return;
-        const int n = element->descr->number_of_vertices;
-        for (int i = 0; modus && i < n; i++) shown.point[i][2] = shown.value[i] * graph_height;
-        const Corners corners = first(shown.point, n);
+        const Corners corners = settings.lift(shown, vertex_count(element));
         if (painter.is_hp)
-            hp.draw_polygon(
+            settings.hp.draw_polygon(
                 corners, element->descr->coord, element->descr->dimension_of_coord,
                 [&](const double *coord) { return function.scalar_at(element, coord); });
-        else if (painter.is_textured)
-            painter.fill(corners, shown.value);
         else if (!is_wire)
-            draw_colored_patch(frame.dev, corners, shown.color);
+            fill(painter, corners, shown);
         if (select)
             for_each_isoline(
                 corners, shown.value, painter.selected_levels(), [&](const Segment &segment) {
@@ -59,9 +107,39 @@ void isolines(MeshFrame<GENMESH2D> &frame, bool select)
                 });
         else if (is_wire)
             painter.isolines(corners, shown.value, levels);
+    });
+}
+
+void hp_isolines(MeshFrame<GENMESH2D> &frame)
+{
+    Settings &own = hp_settings;
+    const ValuePainter painter(frame, own.modulate_mode, &own.hp);
+    const EvenLevels levels = own.levels(frame);
+    const bool is_wire = frame.is_wire();
+    HpFunction function(frame.mesh, frame.context.f_data, painter.is_hp ? 0 : subsamp_lev);
+
+    auto draw_part = [&](Triangle &triangle) {
+        if (own.modus) triangle.lift(own.graph_height);
+        if (is_wire)
+            painter.isolines(triangle.point, triangle.value, levels);
+        else
+            painter.fill(triangle.point, triangle.value);
     };
-    frame.walk<MESH_COLORED_VALUES>(hm2_coord_color_fct_simpl_projection, hm2_test_if_proceed,
-                                    draw);
+    auto draw = [&](HELEMENT2D *element, MESH_COLORED_VALUES &shown) {
+        const int n = vertex_count(element);
+        if (function.subsamples(element))
+            return function.subsample(element, first(shown.point, n), shown.value, draw_part);
+        const Corners corners = own.lift(shown, n);
+        if (painter.is_hp)
+            own.hp.draw_fan(corners, [&](size_t k) {
+                return function.nodes(element, int(k), shown.value, own.hp.degree());
+            });
+        else if (is_wire)
+            painter.isolines(corners, shown.value, levels);
+        else
+            fill(painter, corners, shown);
+    };
+    walk_values(frame, painter, hm2_geom_fct_simpl_test_if_proceed, draw);
 }
 
 } // namespace
@@ -70,7 +148,7 @@ void isolines(MeshFrame<GENMESH2D> &frame, bool select)
 /// multiples of the colour bar's line distance, and otherwise by colours.
 extern "C" void *genmesh2d_isoline_disp()
 {
-    static ControlPanel panel("genmesh2d-isoline", controls(false));
+    static ControlPanel panel("genmesh2d-isoline", settings.controls());
     MeshFrame<GENMESH2D> frame(genmesh2d_isoline_disp, {"genmesh2d-isoline: No hmesh!", "hmesh"});
     if (!frame) return frame.done();
     if (!frame.use_function("scalar", "vector", "default"))
@@ -85,7 +163,9 @@ ZL_METHOD(GenMesh2d, "isoline-disp", genmesh2d_isoline_disp, METHOD_UPDATES);
 /// Draws the isolines of the values that are selected in the colour bar, over the colours.
 extern "C" void *genmesh2d_isoline_select_disp()
 {
-    static ControlPanel panel("genmesh2d-isoline-select", controls(true));
+    static ControlPanel panel(
+        "genmesh2d-isoline-select",
+        settings.controls({ruler("offset", offset, {.scale = 0.01}).active_when(with_patches)}));
     MeshFrame<GENMESH2D> frame(genmesh2d_isoline_select_disp,
                                {"genmesh2d-isoline-select: No hmesh!", "hmesh"});
     if (!frame) return frame.done();
@@ -97,3 +177,23 @@ extern "C" void *genmesh2d_isoline_select_disp()
     return frame.done();
 }
 ZL_METHOD(GenMesh2d, "isoline-select-disp", genmesh2d_isoline_select_disp, METHOD_UPDATES);
+
+/// As for GenMesh2d. Leaves can be subsampled, and each texture has the degree that the function's
+/// estimates call for.
+extern "C" void *hpmesh2d_isoline_disp()
+{
+    static ControlPanel panel(
+        "hpmesh2d-isoline",
+        hp_settings.controls(
+            {ruler("subsampling level", subsamp_lev, {.min = 0, .max = 8})
+                 .when([](const Frame &frame) { return !hp_settings.hp.is_on(frame); })}));
+    MeshFrame<GENMESH2D> frame(hpmesh2d_isoline_disp, {"hpmesh2d-isoline: No hpmesh!", "hpmesh"});
+    if (!frame) return frame.done();
+    if (!frame.use_function("scalar", "vector", "default"))
+        return frame.fail({"hpmesh2d-isoline: No function!", "f_hpdata2d"});
+    if (!frame.use_colorbar("isoline-disp")) return frame.fail();
+    frame.show_with_lens(panel);
+    hp_isolines(frame);
+    return frame.done();
+}
+ZL_METHOD(HPMesh2d, "isoline-disp", hpmesh2d_isoline_disp, METHOD_UPDATES);
