@@ -14,8 +14,8 @@ static void flow_at(double x, double y, double *velocity)
 {
     static const struct {
         double x, y, strength;
-    } vortices[] = {{-0.2, 0.3, -0.17}, {0.3, -0.3, 0.13}};
-    velocity[0] = -0.15;
+    } vortices[] = {{0.1, 0.25, -0.17}, {0.25, -0.25, 0.14}};
+    velocity[0] = 0.35;
     velocity[1] = 0;
     for (int i = 0; i < 2; i++) {
         const double dx = x - vortices[i].x, dy = y - vortices[i].y;
@@ -41,7 +41,7 @@ static double second(double u, double v)
 static MESH2D *make_mesh(void)
 {
     FE2D *field =
-        ZOLPA(Fe2d, "explicit")("field", first, second, NULL, -0.7, 0.9, -0.8, 0.8, CELLS, CELLS);
+        ZOLPA(Fe2d, "explicit")("field", first, second, NULL, -0.6, 0.95, -0.9, 0.9, CELLS, CELLS);
     field->f = fe2d_function;
     field->dimension_of_value = 2;
     field->polynomial_order = 1;
@@ -139,18 +139,18 @@ int main(void)
     ZOLPA(Fieldline, "add-method")("speed-disp", fieldline_speed_disp);
     speed_bar = ZOLPA(Colorbar, "new-instance")("speed");
     ZOLPA(speed_bar, "setup")
-    (CB_MIN_MAX, 0.0, 1.0, CB_POSITION, -0.97, -0.7, 0.9, CB_SIZE, 0.06, 1.4, CB_END);
+    (CB_MIN_MAX, 0.0, 0.8, CB_POSITION, -0.97, -0.7, 0.9, CB_SIZE, 0.06, 1.4, CB_END);
     speed_bar->title = g_strdup("speed");
     speed_bar->scale_modes = CB_SCALE_MARKS | CB_SCALE_LABELS;
-    speed_bar->scale_step = 0.25;
+    speed_bar->scale_step = 0.2;
 
     SCENE *picture = ZOLPA(Scene, "new-instance")("vortices");
     ZOLPA(picture, "set-object")(make_mesh());
     for (int i = 1; i <= 3; i++) {
-        add_line(picture, -0.2, 0.3 - 0.08 * i);
-        add_line(picture, 0.3, -0.3 + 0.07 * i);
+        add_line(picture, 0.1, 0.25 - 0.065 * i);
+        add_line(picture, 0.25, -0.25 + 0.06 * i);
     }
-    for (int i = 0; i < 8; i++) add_line(picture, 0.89, -0.7 + 0.2 * i);
+    for (int i = 0; i < 9; i++) add_line(picture, -0.59, -0.75 + 0.15 * i);
 
     g_project_add("magnet");
     return ZOLPA(manager, "handle")(picture) ? EXIT_SUCCESS : EXIT_FAILURE;

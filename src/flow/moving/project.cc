@@ -38,7 +38,7 @@ ITEM *slider(const char *name, Value &variable, double min, double max, double o
 ITEM *runs()
 {
     auto text = [](const char *label, double y) {
-        return placed(new_item(StaticText, I_Name, label, I_End), 0, y, 2, 0.6);
+        return placed(new_item(StaticText, I_Name, label, I_Text, label, I_End), 0, y, 2, 0.6);
     };
     auto start = [](const char *label, const char *method, double y) {
         ITEM *made = button(label, method);
