@@ -1,6 +1,6 @@
 /* Two vortices in a stream. The program follows some field lines itself and draws them as tubes
- * that are coloured by speed. Under "opts", "pick field line" starts more of them with the mouse;
- * "add project" offers "mesh-move" for the traces of particles. */
+ * that are coloured by speed. Under "opts", "opt 1", "pick field line" starts more of them with the
+ * mouse; "add project" offers "mesh-move" for the traces of particles. */
 #include <math.h>
 #include <stdlib.h>
 

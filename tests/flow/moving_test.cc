@@ -96,6 +96,10 @@ TEST_F(Moving, ATraceKeepsItsDistanceFromTheCentre)
             EXPECT_NEAR(trace->t[i], i * 0.5, 1e-9);
             EXPECT_AT(point_at(trace, i), turned(start, i * 0.5), 2e-3);
         }
+        device.forget();
+        device->grid_patch = G_PATCH;
+        send(trace, "display");
+        EXPECT_FALSE(device.patches.empty());
     }
 }
 

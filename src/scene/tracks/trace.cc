@@ -276,7 +276,7 @@ extern "C" void *trace_display()
     });
     const double sides = 10 * tenth_of_sides;
     send(self, "pipe", pipe::arrow, pipe::ellipse, pipe::ball, exp(log_radius),
-         sides > 2 ? int(std::min(sides, 1000.0)) : 2, exp(log_epsilon));
+         sides > 2 ? int(std::min(sides, 1000.0)) : 2);
     return self.done();
 }
 ZL_METHOD(Trace, "display", trace_display, METHOD_UPDATES);

@@ -40,7 +40,9 @@ void PickLoop::show(const std::function<void()> &draw) const
 {
     if (!device) return;
     device->clear();
+    send(device, "set-abort-mode", 1); // otherwise displays that ask are told to break off
     draw();
+    send(device, "set-abort-mode", 0);
     device->attribute(G_MODE_END_FRAME, G_DOUBLEBUFFER, nullptr);
 }
 
