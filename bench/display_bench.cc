@@ -9,22 +9,12 @@
 #include <cstdio>
 #include <vector>
 
+#include "idle_device.hh"
 #include "kernel/objects/class.hh"
 #include "zolpa/devices/graphicdev.h"
 #include "zolpa/triang/triang.h"
 
 using namespace zl;
-
-// A device whose operations do nothing.
-ZL_CLASS(GraphicNothing, GraphicDevice, GRAPHICDEVICE);
-
-extern "C" void *graphicnothing_set_stddev()
-{
-    Self<GRAPHICDEVICE> self(on_instance);
-    graphicdevice_define_stddev(self, nullptr);
-    return self.done();
-}
-ZL_METHOD(GraphicNothing, "set-stddev", graphicnothing_set_stddev, 0);
 
 namespace
 {
@@ -121,10 +111,7 @@ int main()
     compare("OpenGL", mesh);
     printf(" (aim 1.2, accept 1.5)\n");
 
-    device = send(GraphicNothing, "new-instance", "nothing");
-    device->grid_patch = G_PATCH;
-    device->on_screen = 0;
-    send(device, "set-stddev");
+    device = use_idle_device();
     compare("a device that does nothing", mesh);
     printf("\n");
     return 0;

@@ -64,6 +64,24 @@ extern SEARCH_VECTOR g_hm_search_init_vector ZL_SYMBOL(g_hm_search_init_vector);
 /* Computes an entry of the work vector, after those that it depends on. */
 void g_search_calculate_coord(int entry, SEARCH_BOX *box);
 
+/* Prepares a box that is filled in, with `order`, `terms` and `evaluation_order`, so that searches
+ * take fewer multiplications. It does all of the four steps below. */
+void g_search_order_mat(SEARCH_BOX *box);
+
+/* Sorts `order` from a position on: children with fewer weights first. Returns 1 when it changed.
+ */
+int g_search_fill_pc_blocks(SEARCH_BOX *box, int position);
+
+/* A row of a later child that is a multiple of a row of the child at this position of `order`
+ * becomes one term that refers to it. */
+void g_search_find_dependencies(SEARCH_BOX *box, int position);
+
+/* Removes the terms with weights below 1e-8 from both matrices. */
+void g_search_filter_zeros(SEARCH_BOX *box);
+
+/* Sorts evaluation_order within each child: rows with more terms first. */
+void g_search_sort_rows(SEARCH_BOX *box);
+
 /* Returns the number of the first child none of whose coordinates is negative, and writes them;
  * -1 when there is none. The element is not used. */
 int g_hm2_search_get_selected_child(HELEMENT2D *, SEARCH_BOX *box, double *coord,

@@ -134,7 +134,7 @@ public:
           level(function.dimension() > 1 ? value * std::abs(value) : value), side(side),
           cutter(margin, side >= 0)
     {
-        if (!flat && !frame.is_wire()) smooth.emplace(mesh->max_vindex);
+        if (!flat && !frame.is_wire()) smooth = std::make_unique<SmoothSurface>(mesh->max_vindex);
     }
 
     void draw()
@@ -185,7 +185,7 @@ private:
     const double level;
     const int side;
     LevelCutter cutter;
-    std::optional<SmoothSurface> smooth;
+    std::unique_ptr<SmoothSurface> smooth;
     const ELEMENT3D_DESCRIPTION *last_type = nullptr;
 };
 

@@ -177,8 +177,7 @@ void follow_display_quality(MeshFrame<GENMESH3D> &frame)
     GENMESH3D *mesh = frame.mesh;
     const int wanted = mesh->level_of_interest, lowered = int(wanted * frame.quality());
     if (lowered == wanted) return;
-    mesh->level_of_interest = lowered;
-    frame.at_end([=] { mesh->level_of_interest = wanted; });
+    frame.change_variable(mesh->level_of_interest, lowered);
     frame.admit_low_quality();
 }
 

@@ -296,6 +296,24 @@ TEST(Search, BoxSelectsTheChildOfABisectedInterval)
     g_hm3_search_get_coord_of_parent(nullptr, &box, 1, child, back);
     EXPECT_EQ(std::pair(back[0], back[1]), std::pair(0.125, 0.875));
     EXPECT_EQ(g_hm3_search_get_selected_child(nullptr, &box, outside, child), -1);
+
+    // Written out in full, with a term of no weight, the box is brought back to that form.
+    row(box.index[0], box.weight[0], {{0, 1}, {1, -1}});
+    row(box.index[1], box.weight[1], {{0, 1e-9}, {1, 2}});
+    row(box.index[3], box.weight[3], {{0, -1}, {1, 1}});
+    row(box.index[4], box.weight[4], {});
+    row(box.parent_index[0], box.parent_weight[0], {});
+    std::ranges::copy(std::array{2, 2, 1, 2}, box.terms);
+    std::swap(box.evaluation_order[0], box.evaluation_order[1]);
+    g_search_order_mat(&box);
+    EXPECT_EQ(std::pair(box.order[0], box.order[1]), std::pair(1, 0)); // child 1 has fewer weights
+    EXPECT_EQ(std::tuple(box.index[0][0], box.index[0][1], box.weight[0][0]),
+              std::tuple(5, -1, -1));
+    EXPECT_EQ(std::tuple(box.index[1][0], box.index[1][1], box.terms[1]), std::tuple(1, -1, 1));
+    EXPECT_EQ(box.evaluation_order[2], 5);
+    std::swap(coord[0], coord[1]);
+    ASSERT_EQ(g_hm2_search_get_selected_child(nullptr, &box, coord, child), 0);
+    EXPECT_EQ(std::pair(child[0], child[1]), std::pair(0.75, 0.25));
 }
 
 } // namespace
