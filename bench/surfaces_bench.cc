@@ -5,37 +5,15 @@
 #include <cstdio>
 #include <ctime>
 
-#include <fcntl.h>
 #include <sys/resource.h>
-#include <unistd.h>
 
+#include "silence.hh"
 #include "zolpa.h"
 
 using namespace zl;
 
 namespace
 {
-
-// The steps print their progress.
-class Silence
-{
-public:
-    Silence() : saved((fflush(stdout), dup(1)))
-    {
-        const int nowhere = open("/dev/null", O_WRONLY);
-        dup2(nowhere, 1);
-        close(nowhere);
-    }
-    ~Silence()
-    {
-        fflush(stdout);
-        dup2(saved, 1);
-        close(saved);
-    }
-
-private:
-    int saved;
-};
 
 // Processor time, the best of three.
 double seconds_for_step(const char *method, int side)

@@ -170,7 +170,7 @@ COMPLEX integrate4(COMPLEX_FUNCTION f, COMPLEX z0, COMPLEX z1); /* the same as i
 /* The integrator in use for the current path; integrate at first. */
 extern COMPLEX_INTEGRATOR INTEGRATE ZL_SYMBOL(INTEGRATE);
 
-/* While integrate evaluates f: how far along the path, from 0 at z0 to 1 at z1. */
+/* While any of them but integrate1 evaluates f: how far along the path, from 0 at z0 to 1 at z1. */
 extern double ROM_POSITION ZL_SYMBOL(ROM_POSITION);
 
 /* The value at x of the polynomial through n points, with an estimate of its error. */

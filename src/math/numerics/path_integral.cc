@@ -164,6 +164,7 @@ COMPLEX integrate1(COMPLEX_FUNCTION f, COMPLEX z0, COMPLEX z1)
 COMPLEX integrate2(COMPLEX_FUNCTION f, COMPLEX z0, COMPLEX z1)
 {
     auto substituted = [=](COMPLEX u) {
+        ROM_POSITION = 1 - g_cnorm(g_csquare(u)) / g_cnorm(g_csub(z1, z0));
         return g_cmul(g_crmul(u, 2), f(g_csub(z1, g_csquare(u))));
     };
     return integrate_open(substituted, g_csqrt(g_csub(z1, z0)));
@@ -172,6 +173,7 @@ COMPLEX integrate2(COMPLEX_FUNCTION f, COMPLEX z0, COMPLEX z1)
 COMPLEX integrate3(COMPLEX_FUNCTION f, COMPLEX z0, COMPLEX z1)
 {
     auto substituted = [=](COMPLEX u) {
+        ROM_POSITION = g_cnorm(g_csquare(u)) / g_cnorm(g_csub(z1, z0));
         return g_cmul(g_crmul(u, 2), f(g_cadd(z0, g_csquare(u))));
     };
     return integrate_open(substituted, g_csqrt(g_csub(z1, z0)));

@@ -1,0 +1,60 @@
+/* A minimal surface from its Weierstrass data. The page "opts" has what can be done with it:
+ *
+ *     read *.in           another member of the catalogue; then "compute"
+ *     reset, compute      the surface anew, after a ruler has been moved
+ *     geometry displays   its domain, Gauss image, conjugate, associates and curvature
+ *     reflect             continues it across a straight or planar boundary curve
+ *
+ *     minimal_surfaces [task file]
+ *
+ * Without a file it shows Costa's surface, made of eight copies of the piece that is computed. */
+#include <string.h>
+#include <zolpa.h>
+
+/* Doubles the surface at one of the boundary curves of its first piece. */
+static void reflect_all(DEDEVEZ *surface, int curve)
+{
+    CHAIN *pieces = ZOLPA(surface, "get-object")(0.0);
+    for (CHAIN *piece = pieces; piece; piece = (CHAIN *)piece->next_scene)
+        piece->flags = REFLECT_SELECTED;
+    surface->reflection->type = REFLECT_AUTOMATIC;
+    surface->reflection->object = REFLECT_GEOMETRY | REFLECT_CONJUGATE;
+    surface->reflection->pick_object = 0;
+    surface->reflection->pick_component = curve;
+    ZOLPA(surface, "reflect")();
+}
+
+/* The name of the file is that of the surface. */
+static DEDEVEZ *read_surface(const char *path)
+{
+    const char *slash = strrchr(path, '/'), *file = slash ? slash + 1 : path;
+    char directory[4096], name[256];
+    snprintf(directory, sizeof directory, "%.*s", (int)(file - path), path);
+    snprintf(name, sizeof name, "%.*s", (int)strcspn(file, "."), file);
+    DEDEVEZ *surface = ZOLPA(Dedevez, "new-instance")(name);
+    return ZOLPA(surface, "read-data")(directory);
+}
+
+int main(int argc, char **argv)
+{
+    MANAGER *manager = ZOLPA(Manager, "get-stdmgr")();
+    if (!manager || !manager->graphic) return 1;
+    g_project_use("dedevez", 0);
+    DEDEVEZ *surface = read_surface(argc > 1 ? argv[1] : "examples/tasks/costa.am");
+    if (!surface) return 1;
+    ZOLPA(surface, "compute-video-send")();
+    if (argc == 1) {
+        reflect_all(surface, 15); /* the straight line */
+        reflect_all(surface, 1);  /* and the two planes of symmetry */
+        reflect_all(surface, 7);
+    }
+
+    MATRIX44 view;
+    g_build_transform_matrix(G_TRANSFORM_ROTATE, view, (double[]){-1, 0.2, 0.3, 1.2});
+    manager->graphic->transform(G_MODE_SET, G_MATRIX_VIEW, view);
+    SCENE *scene = ZOLPA(Scene, "new-instance")("minimal surface");
+    scene->object = (INSTANCE *)surface;
+    ZOLPA(scene, "fit2window-send")();
+    ZOLPA(manager, "handle")(scene);
+    return 0;
+}
