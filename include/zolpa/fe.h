@@ -3,6 +3,7 @@
 #define ZOLPA_FE_H
 
 #include "zolpa/fe/adapt.h"
+#include "zolpa/fe/clip.h"
 #include "zolpa/fe/functions.h"
 #include "zolpa/fe/functions/gradients.h"
 

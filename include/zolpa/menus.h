@@ -5,5 +5,6 @@
 #include "zolpa/menus/appearance.h"
 #include "zolpa/menus/matrix_edit.h"
 #include "zolpa/menus/pages.h"
+#include "zolpa/menus/plane_editor.h"
 
 #endif

@@ -20,10 +20,10 @@ inline bool open_tool_layer(LAYER *&layer, CLASS *isa, const char *name)
 }
 
 // For the exit method. The layer can't stay, since its methods go with the project.
-inline void close_tool_layer(LAYER *&layer)
+template <class Panel> void close_tool_layer(Panel *&layer)
 {
     if (layer && standard_manager) send(standard_manager, "remove-inter", layer);
-    LAYER *closed = layer;
+    Panel *closed = layer;
     watch(layer, nullptr);
     if (closed) send(closed, "delete");
 }

@@ -1,6 +1,6 @@
 #include "record.h"
 
-#include <zolpa/menus/matrix_edit.h>
+#include <zolpa/menus.h>
 #include <zolpa/projects/opengl_tools.h>
 #include <zolpa/widgets.h>
 
@@ -29,3 +29,6 @@ FIELD(G_FLOAT, value)
 FIELD(G_VEC3, value)
 FIELD(TEXTURE_EDITOR, texture_matrix)
 FIELD(TUNEOGL, info_text)
+FIELD(CLIPOGL, planes)
+FIELD(PLANE_EDITOR, listener_method)
+FIELD(PLANE_OBJECT, grid_spacing)

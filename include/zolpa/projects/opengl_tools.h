@@ -1,11 +1,25 @@
-/* The layers of the projects "texedit" and "tuneogl". Their classes are NULL until the project has
- * been used. */
+/* The layers of the projects "clipogl", "texedit" and "tuneogl". Their classes are NULL until the
+ * project has been used. */
 #ifndef ZOLPA_PROJECTS_OPENGL_TOOLS_H
 #define ZOLPA_PROJECTS_OPENGL_TOOLS_H
 
+#include "zolpa/devices/graphicdev.h"
 #include "zolpa/manager/item.h"
 
 ZL_BEGIN_C
+
+enum { CLIPOGL_MAX_PLANES = 16 };
+
+/* The editor's copies of the device's clip planes. */
+#define CLIPOGL_FIELDS                                                                             \
+    LAYER_FIELDS                                                                                   \
+    int number_of_planes;                                                                          \
+    int current_plane; /* the one that the items edit */                                           \
+    OGL_CLIPPLANE planes[CLIPOGL_MAX_PLANES];
+
+typedef struct CLIPOGL {
+    CLIPOGL_FIELDS
+} CLIPOGL;
 
 /* How the texture editor displays its texture. */
 enum { TEXEDIT_LIGHT = 1, TEXEDIT_ASPECT = 2, TEXEDIT_MATRIX = 4, TEXEDIT_DISPLAY = 128 };
@@ -49,6 +63,7 @@ typedef struct TUNEOGL {
 } TUNEOGL;
 
 extern CLASS *Texture_Editor ZL_SYMBOL(Texture_Editor);
+extern CLASS *ClipOgl ZL_SYMBOL(ClipOgl);
 extern CLASS *TuneOgl ZL_SYMBOL(TuneOgl);
 
 ZL_END_C

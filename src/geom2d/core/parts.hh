@@ -27,12 +27,7 @@ inline GEOM2D *as_geom2d(void *mesh)
     return g_has_superclass(mesh, Geom2d) ? static_cast<GEOM2D *>(mesh) : nullptr;
 }
 
-template <class Triang> void put_point(Triang *t, int i, const Vec3 &p)
-{
-    t->x[i] = p[0];
-    t->y[i] = p[1];
-    if (t->z) t->z[i] = p[2];
-}
+using zl::put_point;
 
 // ---- curves and lines
 

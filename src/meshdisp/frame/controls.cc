@@ -258,6 +258,11 @@ void ControlPanel::relabel(const char *label)
     parts.label = label;
 }
 
+void ControlPanel::update() const
+{
+    if (parts.group) send(parts.group, "update");
+}
+
 GROUP *ControlPanel::prepare(Frame &frame)
 {
     if (!parts.group)

@@ -85,6 +85,8 @@ public:
     GROUP *prepare(Frame &frame);
     // For a panel that several displays share. The text must stay.
     void relabel(const char *label);
+    // After its variables have been changed from elsewhere.
+    void update() const;
 
     const char *const name;
     int lens_active = 0; // the variable of lens_box

@@ -112,6 +112,16 @@ private:
 
 } // namespace
 
+SCENE *zl::show_part_behind(SCENE *scene, void *part)
+{
+    SCENE *added = add_behind(scene, "", part);
+    if (!added) return nullptr;
+    g_matrix44_assign(scene->matrix, added->matrix);
+    added->matrix_flag = scene->matrix_flag;
+    show_new_tree();
+    return added;
+}
+
 /// When the scene shows its object clipped by a plane or a ball, puts what is left of it into a new
 /// scene behind this one.
 extern "C" void *scene_fix_clip_send()
@@ -125,12 +135,7 @@ extern "C" void *scene_fix_clip_send()
     if (method == "clip-plane-disp" || method == "clip-ball-disp") {
         INSTANCE *part = send(self->object, "fix-clip-send");
         // A scene answers with itself, and has put the part behind it.
-        if (part != self->object) {
-            SCENE *added = add_behind(self, "", part);
-            if (!added) return self.done(nullptr);
-            g_matrix44_assign(self->matrix, added->matrix);
-            added->matrix_flag = self->matrix_flag;
-        }
+        if (part != self->object) return self.done_if(show_part_behind(self, part));
     }
     show_new_tree();
     return self.done();

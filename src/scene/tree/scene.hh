@@ -55,6 +55,10 @@ std::vector<SCENE *> chain_of(SCENE *first);
 // Has the panels that follow the display tree look at it again.
 void tell_tree_changed();
 
+// Puts something that was made of the scene's object into a new scene behind it, with the same
+// matrix, and tells the manager. That scene owns the part; for NULL there is none.
+SCENE *show_part_behind(SCENE *scene, void *part);
+
 // Whether the method says that the object is not drawn.
 bool hides_object(const char *method);
 

@@ -28,7 +28,7 @@ bool PickLoop::next()
     return wait() && key != G_PICK_RIGHT;
 }
 
-int PickLoop::picked_triangle(VEC3 coords) const
+int PickLoop::picked_triangle(double *coords) const
 {
     VEC3 point;
     int element = -1;

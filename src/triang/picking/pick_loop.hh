@@ -29,8 +29,9 @@ public:
     // The same for a tool that has another use for the right button.
     bool wait();
 
-    // The triangle under the pointer, or -1, and the barycentric coordinates there.
-    int picked_triangle(VEC3 coords) const;
+    // The triangle under the pointer, or -1, and the barycentric coordinates there. Of a solid it
+    // is the tetrahedron in the clip plane, with four coordinates.
+    int picked_triangle(double *coords) const;
 
     // A new picture: of whatever the function draws, or of the object with marks on it.
     void show(const std::function<void()> &draw) const;
