@@ -1,6 +1,7 @@
 /* Two vortices in a stream. The program follows some field lines itself and draws them as tubes
- * that are coloured by speed. Under "opts", "opt 1", "pick field line" starts more of them with the
- * mouse; "add project" offers "mesh-move" for the traces of particles. */
+ * that are coloured by speed. On the page "opts", "opt 1", the button "pick field line" starts more
+ * of them with the mouse; a larger "number of steps" makes those smoother. "add project" offers
+ * "mesh-move" for the traces of particles. */
 #include <math.h>
 #include <stdlib.h>
 
@@ -135,7 +136,7 @@ int main(void)
 {
     MANAGER *manager = ZOLPA(Manager, "get-stdmgr")();
     if (!manager) return EXIT_FAILURE;
-    ZOLPA(manager->graphic, "set-grid-patch")(G_TEXTURE);
+    ZOLPA(manager->graphic, "set-glbl-gr-ptch")(G_TEXTURE);
     ZOLPA(Fieldline, "add-method")("speed-disp", fieldline_speed_disp);
     speed_bar = ZOLPA(Colorbar, "new-instance")("speed");
     ZOLPA(speed_bar, "setup")

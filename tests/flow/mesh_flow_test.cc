@@ -251,6 +251,20 @@ TEST_F(Flows, ObjectsDriftThroughAMesh)
     scene = {};
 }
 
+TEST_F(Flows, APolygonThatDriftsBackInTimeStaysPlayable)
+{
+    Domain domain(triangles, rotation);
+    g_mm_trace_info.end_time = -1;
+    g_mm_trace_info.step_size = -0.05;
+    show(domain.mesh,
+         Made<TRIANG1D>(polygon({start, {0.5, 0.2, 0}, {0.5, 0.3, 0}, {-0.5, 0.3, 0}})));
+    run("first-hmmoving");
+    const Made<TRIANG1D> between = send(placed<TIMESTEP>(), "get-object", nullptr, -0.3);
+    EXPECT_GT(between->number_of_points, 4);
+    EXPECT_AT(point_at(between.get(), 0), turned(start, -0.3), 0.005);
+    scene = {};
+}
+
 TEST_F(Flows, ASurfaceIsRefinedWhereItStretchesAndOutlivesItsModel)
 {
     Domain domain(triangles, [](const Vec3 &p, double) { return Vec3(p[0], -p[1], 0); });

@@ -154,7 +154,9 @@ bool Drift::record(double time, double refinement)
     const Made<INSTANCE> state = copy_of(moved);
     if (!state) return false;
     const Made<INSTANCE> finer = send(moved, "refine-moving-object", refinement);
-    if (TIMESTEP *step = send(last, "put", state.get(), finer.get(), time)) last = step;
+    INSTANCE *before = state, *after = finer;
+    if (time < last->time) std::swap(before, after); // the drift goes back in time
+    if (TIMESTEP *step = send(last, "put", before, after, time)) last = step;
     Made<INSTANCE> next = finer ? copy_of(finer) : Reply(nullptr);
     if (!next) return false;
     moved = std::move(next);

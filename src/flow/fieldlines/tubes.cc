@@ -34,7 +34,7 @@ Panel tube_panel()
 
 // Open, closed, at the boundary, and anything else.
 constexpr int color_count = 4;
-constexpr float colors[color_count][4] = {
+constexpr double colors[color_count][4] = {
     {1, 0, 0, 1}, {0, 1, 0, 1}, {0.5, 0.5, 1, 1}, {0.5, 0.5, 0.5, 1}};
 
 int color_index(const FIELDLINE *line)
@@ -52,7 +52,7 @@ bool begin_color_texture(GRAPHICDEVICE *device)
         texture = device->add_texture(1, color_count, 1, 1, 0, 4, G_COLOR_INDEX,
                                       G_TEXTURE_UNSIGNED_CHAR, nullptr, TEXTURE_KEEPS_DATA, texels);
         if (texture <= 0) return false;
-        device->texture_colormap(texture, color_count, G_TEXTURE_FLOAT, colors);
+        device->texture_colormap(texture, color_count, G_TEXTURE_DOUBLE, colors);
         g_texture_set_attribute(device, G_TEXTURE_MODE, texture, G_TEXTURE_MODULATE_MODE);
         for (int filter : {G_TEXTURE_MIN_FILTER, G_TEXTURE_MAG_FILTER})
             g_texture_set_attribute(device, filter, texture, G_TEXTURE_NEAREST_MODE);
