@@ -11,6 +11,8 @@
 #include <string.h>
 #include <zolpa.h>
 
+void *fe2d_isoline_disp(void); /* the method whose colour bar the curvature uses */
+
 /* Doubles the surface at one of the boundary curves of its first piece. */
 static void reflect_all(DEDEVEZ *surface, int curve)
 {
@@ -49,12 +51,16 @@ int main(int argc, char **argv)
         reflect_all(surface, 7);
     }
 
+    SUPROP_DEV brass = {{0}, {0.7, 0.5, 0.2}, {1, 0.75, 0.3}, {0.4, 0.4, 0.4}, 50, 1};
+    manager->graphic->attribute(G_MODE_SET, G_PATCH_SUPROP, &brass);
+    COLORBAR *bar = ZOLPA(Colorbar, "get-stdcolorbar")(fe2d_isoline_disp, "curvature");
+    bar->min = -2; /* it is never positive */
+    bar->max = 0;
     MATRIX44 view;
     g_build_transform_matrix(G_TRANSFORM_ROTATE, view, (double[]){-1, 0.2, 0.3, 1.2});
     manager->graphic->transform(G_MODE_SET, G_MATRIX_VIEW, view);
-    SCENE *scene = ZOLPA(Scene, "new-instance")("minimal surface");
-    scene->object = (INSTANCE *)surface;
-    ZOLPA(scene, "fit2window-send")();
-    ZOLPA(manager, "handle")(scene);
+    ZOLPA(surface, "get-object")(0.0); /* with all its pieces, which are to fit into the window */
+    ZOLPA(surface, "fit2window-send")();
+    ZOLPA(manager, "handle")(surface);
     return 0;
 }

@@ -22,7 +22,10 @@ void add_ruler_to_mgr(void *ruler, int side_effect)
         constexpr int pages = 5;
         int page = 1;
         while (manager && page <= pages && !send(manager, "add-inter-for-opt", ruler, page)) page++;
-        if (page > pages) error(".._read_data: to many objects for option menus\n");
+        // Once for all rulers of a large domain: every report waits for the user.
+        static bool were_full;
+        if (page > pages && !were_full) error(".._read_data: to many objects for option menus\n");
+        were_full = page > pages;
     }
     // Also without a place: the parameter is a function of time all the same.
     if (side_effect) send(send(Time_Object, "get-time-ruler"), "add-side-effect", ruler);
