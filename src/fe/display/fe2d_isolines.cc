@@ -46,26 +46,31 @@ public:
     void draw()
     {
         const bool shows_values = select || range() > 0.001;
-        for (e = 0; e < fe->number_of_elements; e++) {
+        const bool only_even_lines = is_wire && !select && depth <= 0 && fe->polynomial_order != 0;
+        for (int e = 0; e < fe->number_of_elements; e++) {
             if (is_wire) view.draw_boundary(painter.dev, e, boundary_color);
             if (!shows_values) continue;
-            auto node = [&](int k) {
-                return Node{corner_weights[k], view.corner(e, k), view.scalar_at_corner(e, k)};
-            };
+            const double u[] = {view.scalar_at_corner(e, 0), view.scalar_at_corner(e, 1),
+                                view.scalar_at_corner(e, 2)};
+            // Most triangles of a fine mesh have no line, and their points need not be read.
+            if (only_even_lines &&
+                even.none_between(std::min({u[0], u[1], u[2]}), std::max({u[0], u[1], u[2]})))
+                continue;
+            auto node = [&](int k) { return Node{corner_weights[k], view.corner(e, k), u[k]}; };
             subdivide(
                 node(0), node(1), node(2), depth,
                 [&](Node &middle) { middle.value = view.scalar_at(e, middle.weight); },
-                [&](Triangle &triangle) { draw(triangle); });
+                [&](Triangle &triangle) { draw(e, triangle); });
         }
     }
 
 private:
     double range() const { return bar.max - bar.min; }
 
-    void draw(Triangle &triangle) const
+    void draw(int e, Triangle &triangle) const
     {
         if (!fe->z) triangle.lift(high);
-        if (!is_wire) fill(triangle);
+        if (!is_wire) fill(e, triangle);
         if (select)
             draw_selected(triangle);
         else if (is_wire && fe->polynomial_order == 0)
@@ -74,7 +79,7 @@ private:
             painter.isolines(triangle.point, triangle.value, even);
     }
 
-    void fill(const Triangle &triangle) const
+    void fill(int e, const Triangle &triangle) const
     {
         if (!normals) return painter.fill(triangle.point, triangle.value);
         const int *vertex = fe->vertex[e];
@@ -111,7 +116,6 @@ private:
     const std::vector<double> listed;
     Vec3 boundary_color;
     const VEC3 *normals = nullptr; // of the points, for a lit texture
-    int e = 0;                     // the triangle at hand
 };
 
 // Both displays have the same panel and the same colour bar.

@@ -51,8 +51,10 @@ public:
     // The sides of a triangle that lie on the boundary, as far as that is known.
     void draw_boundary(GRAPHICDEVICE *dev, int e, Vec3 color) const
     {
-        for (int k = 0; fe->neighbour && k < 3; k++) {
-            if (fe->neighbour[e][k] >= 0) continue;
+        const int *beyond = fe->neighbour ? fe->neighbour[e] : nullptr;
+        if (!beyond || (beyond[0] | beyond[1] | beyond[2]) >= 0) return;
+        for (int k = 0; k < 3; k++) {
+            if (beyond[k] >= 0) continue;
             dev->attribute(G_MODE_SET, G_LINE_COLOR, color.v);
             dev->move(corner(e, (k + 1) % 3));
             dev->draw(corner(e, (k + 2) % 3));

@@ -47,7 +47,8 @@ inline int within_set(const GENMESH_FDATA *dat_set, void *element, int answer)
 // The test of most displays. It descends towards the level of interest unless geometry (if the mesh
 // has an estimate), function and lens are fine enough, skips what lies outside the context's set,
 // and answers MESH_INTERRUPTED when the user breaks the drawing off.
-template <class Element> int test_if_proceed(Element *element, const GENMESH_GENERAL &context)
+template <class Element>
+inline int test_if_proceed(Element *element, const GENMESH_GENERAL &context)
 {
     if (user_breaks(context.device)) return MESH_INTERRUPTED;
     const auto *mesh = element->mesh;

@@ -212,6 +212,7 @@ struct ControlPanel::Parts {
     {
         watch(row.item, row.control.make(frame));
         if (!row.item) return;
+        send(row.item, "set-fill-mode", mfNorthWest);
         send(row.item, "set-rel-size-mode", 1, 0);
         send(row.item, "set-pref-size", row.control.width, row.control.height);
     }

@@ -42,9 +42,9 @@ public:
     bool none_between(double low, double high) const
     {
         const double from = (low - offset) * per_distance, to = (high - offset) * per_distance;
-        if (!(std::abs(from) < 1e9)) return false;
-        const double below = double(long(from + 1e9) - long(1e9));
-        return from - below > 1e-6 && to - below < 1 - 1e-6;
+        if (!(from > -1e9 && to < 1e9)) return false;
+        constexpr double positive = 1 << 30, margin = 1e-6;
+        return long(from + (positive - margin)) == long(to + (positive + margin));
     }
 
     template <class Action> void for_each(double low, double high, Action &&action) const
@@ -86,7 +86,7 @@ template <class Levels, class Action>
 {
     const size_t n = corners.size(), m = std::min_element(values, values + n) - values;
     for (size_t i = 1; i + 1 < n; i++) {
-        const size_t a = (m + i) % n, b = (m + i + 1) % n;
+        const size_t a = m + i < n ? m + i : m + i - n, b = a + 1 < n ? a + 1 : 0;
         const size_t hi = values[a] >= values[b] ? a : b, lo = a + b - hi;
         levels.for_each(values[m], values[hi], [&](long index, double level) {
             auto on_edge = [&](size_t p, size_t q) {
@@ -106,7 +106,8 @@ template <class Levels, class Action>
 
 // A polygon with a value that is no number has no isolines.
 template <class Levels, class Action>
-void for_each_isoline(Corners corners, const double *values, const Levels &levels, Action &&action)
+[[gnu::always_inline]] inline void for_each_isoline(Corners corners, const double *values,
+                                                    const Levels &levels, Action &&action)
 {
     double low = values[0], high = low, sum = low;
     for (size_t i = 1; i < corners.size(); i++) {

@@ -63,16 +63,16 @@ void walk_values(MeshFrame<GENMESH2D> &frame, const ValuePainter &painter, Test 
             hm2_coord_color_fct_simpl_projection(element, context, shown, parent);
             return;
         }
-        for (int i = 0, n = std::min<int>(vertex_count(element), MESH3D_MAX_VERTEX); i < n; i++) {
-            Vec3(element->vertex[i]).copy_to(shown->point[i]);
-            shown->value[i] = function.scalar_at_vertex(element, i);
-            if (has_colors) painter.colors.color(shown->value[i], shown->color[i]);
-        }
+        const int n = std::min<int>(vertex_count(element), MESH3D_MAX_VERTEX);
+        for (int i = 0; i < n; i++) shown->value[i] = function.scalar_at_vertex(element, i);
+        for (int i = 0; i < n; i++) memcpy(shown->point[i], element->vertex[i], sizeof(VEC3));
+        for (int i = 0; has_colors && i < n; i++)
+            painter.colors.color(shown->value[i], shown->color[i]);
     };
     frame.walk<MESH_COLORED_VALUES>(project, test, action);
 }
 
-void fill(const ValuePainter &painter, Corners corners, const MESH_COLORED_VALUES &shown)
+inline void fill(const ValuePainter &painter, Corners corners, const MESH_COLORED_VALUES &shown)
 {
     if (painter.is_textured)
         painter.fill_with_texture(corners, shown.value);
