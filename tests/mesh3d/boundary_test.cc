@@ -77,6 +77,29 @@ TEST_F(Boundary, IsSmoothedMaskedAndBrokenOff)
     EXPECT_TRUE(picture().patches.empty());
 }
 
+TEST_F(Boundary, IsFineOnlyInTheLens)
+{
+    ReferenceMesh cube({hexahedra, 1, 4});
+    cube.add_function("v", 3, rotation, {.curvature = 0})->threshold = 1;
+    cube.mesh3d()->get_geometry_element_estimate = nullptr;
+    cube.mesh3d()->get_geometry_vertex_estimate = nullptr;
+    LENS *lens = send(Mesh3d_Lens, "get-lens", "test");
+    Vec3().copy_to(lens->center);
+    lens->scale = lens->intermediate_zone = 0.2;
+    lens->h_inside = 0.01;
+    lens->h_outside = 1;
+    for (const char *method : {"display", "bnd-isoline-disp", "bnd-vect-disp"}) {
+        draw(cube.mesh, method);
+        set_control("use-lens", 1);
+        set_control("Activate Lens", 1);
+        draw(cube.mesh, method); // computes the estimates
+        cube.visited = 0;
+        EXPECT_TRUE(draw(cube.mesh, method));
+        EXPECT_GT(cube.visited, 1 + 4 * 8) << method;
+        EXPECT_LT(cube.visited, 1000) << method;
+    }
+}
+
 TEST_F(Boundary, AsksAMeshForItsBoundaryElementsAlone)
 {
     for (int levels : {0, 1}) {

@@ -121,6 +121,7 @@ TEST_F(Volume, ColoursComeFromTheFunction)
     EXPECT_EQ(picture().patches.size(), 48u); // outlines
     for (const Patch &patch : picture().patches) {
         EXPECT_TRUE(patch.lit);
+        EXPECT_NEAR(patch.area(), -patch.area_vector()[2], 1e-9); // facing the screen, clockwise
         EXPECT_GT(patch.vertices[0].normal[0], 0.9);
     }
 }

@@ -49,7 +49,10 @@ protected:
     // The control of that name in the panels on show, or NULL.
     ITEM *control_named(const char *name) const
     {
-        return send(item_at("/main/opts/opt-0"), "get-entry-by-name", name, 10);
+        for (char page : {'0', '1', '2', '3', '4', '5'}) // a panel that finds no room moves on
+            if (ITEM *group = item_at(std::string("/main/opts/opt-") + page))
+                if (ITEM *item = send(group, "get-entry-by-name", name, 10)) return item;
+        return nullptr;
     }
 
     // Of a check box, ruler or slider.

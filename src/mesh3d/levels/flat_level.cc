@@ -1,5 +1,4 @@
 // Level surfaces of flat meshes, smoothly shaded, and the solids on either side of them.
-#include <climits>
 #include <numeric>
 #include <set>
 
@@ -12,6 +11,7 @@ namespace
 {
 
 constexpr double margin = 1e-5;
+constexpr int most_slots = 4194301; // of the tables by vertex index
 bool flat = false;
 
 // Prints the faces round each vertex of a type, when a level first meets an element of it.
@@ -42,8 +42,11 @@ void introduce(const ELEMENT3D_DESCRIPTION *type)
 class SmoothSurface
 {
 public:
-    explicit SmoothSurface(int max_vindex) : first_edge(size_t(std::max(max_vindex, 0)) + 1, none)
+    void start(int max_vindex)
     {
+        first_edge.assign(std::clamp(max_vindex, 0, most_slots - 1) + 1, none);
+        edges.clear();
+        corners.clear();
     }
 
     void add(const LevelPolygon &polygon, const int *vindex)
@@ -125,6 +128,10 @@ void draw_bound(GRAPHICDEVICE *dev, const HELEMENT3D *element, Face face, const 
     close_polygon();
 }
 
+// They keep their memory from frame to frame: getting it anew takes as long as the drawing.
+VertexCache cache;
+SmoothSurface smooth;
+
 class LevelSet
 {
 public:
@@ -132,14 +139,14 @@ public:
     LevelSet(FrameOf<MESH3D> &frame, const GENMESH_FDATA *data, double value, int side)
         : mesh(frame.mesh), dev(frame.dev), function(data),
           level(function.dimension() > 1 ? value * std::abs(value) : value), side(side),
-          cutter(margin, side >= 0)
+          cutter(margin, side >= 0), is_smooth(!flat && !frame.is_wire())
     {
-        if (!flat && !frame.is_wire()) smooth = std::make_unique<SmoothSurface>(mesh->max_vindex);
     }
 
     void draw()
     {
-        VertexCache cache(mesh->max_vindex, INT_MAX);
+        cache.start(mesh->max_vindex, most_slots);
+        if (is_smooth) smooth.start(mesh->max_vindex);
         for_each_macro(mesh, FILL_COORD | FILL_VINDEX, [&](HELEMENT3D *element) {
             if (!fits_buffers(element)) return;
             const int count = vertex_count(element);
@@ -150,7 +157,7 @@ public:
             const bool is_inside = side > 0 ? signs.positive : side < 0 && !signs.positive;
             if (is_inside || signs.are_mixed()) draw_element(element, values, signs);
         });
-        if (smooth) smooth->draw(dev);
+        if (is_smooth) smooth.draw(dev);
     }
 
 private:
@@ -172,8 +179,8 @@ private:
         cutter.cut(element, values, signs, [&](const LevelPolygon &polygon) {
             if (dev->grid_patch == G_GRID)
                 draw_outline(dev, polygon.corners());
-            else if (smooth && element->vindex)
-                smooth->add(polygon, element->vindex);
+            else if (is_smooth && element->vindex)
+                smooth.add(polygon, element->vindex);
             else
                 draw_patch(dev, polygon.corners(), polygon.normal());
         });
@@ -185,7 +192,7 @@ private:
     const double level;
     const int side;
     LevelCutter cutter;
-    std::unique_ptr<SmoothSurface> smooth;
+    const bool is_smooth;
     const ELEMENT3D_DESCRIPTION *last_type = nullptr;
 };
 

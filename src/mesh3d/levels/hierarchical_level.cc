@@ -41,6 +41,7 @@ public:
     void draw()
     {
         const bool is_smooth = !smoothing.flat || is_post_processed;
+        cache.start(frame.mesh->max_vindex, 4093);
         if (is_smooth) g_InitSurfaceMesh();
         traverse(
             frame.mesh, max_depth, FILL_ALL,
@@ -110,7 +111,7 @@ private:
     const bool interpolates = data->get_vertex_estimate && data->threshold > 0;
     const bool is_post_processed = g_CheckSurfMeshPostProcess(); // it has clip planes
     Evaluator function{data};
-    VertexCache cache{frame.mesh->max_vindex, 4093};
+    VertexCache cache;
     LevelCutter cutter{1e-10};
     std::vector<std::array<double, MESH3D_MAX_VERTEX>> rows; // of the last element of each depth
 };

@@ -14,9 +14,11 @@ namespace zl::display
 class VertexCache
 {
 public:
-    VertexCache(int max_vindex, int most_slots)
-        : slots(max_vindex > 0 ? std::min(max_vindex, most_slots - 1) + 1 : 0), size(slots.size())
+    // Forgets all values.
+    void start(int max_vindex, int most_slots)
     {
+        size = max_vindex > 0 ? std::min(max_vindex, most_slots - 1) + 1 : 0;
+        slots.assign(size, {});
     }
 
     // evaluate(vertex) is asked for what is not known.
@@ -36,7 +38,7 @@ private:
         double value = 0;
     };
     std::vector<Slot> slots;
-    const unsigned size;
+    unsigned size = 0;
 };
 
 struct Signs {

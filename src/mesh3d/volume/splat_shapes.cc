@@ -29,8 +29,10 @@ void make_point(SplatShape &shape, const HELEMENT3D *element)
     shape.corners.push_back({centre - Vec3(element->vertex[0]), length(high - low)});
 }
 
-// The convex hull of the vertices on the screen, clockwise from the leftmost one.
-void make_shape_outline(SplatShape &shape, const HELEMENT3D *element, const Vec3 *screen)
+// The convex hull of the vertices on the screen, clockwise from the leftmost one. With the way
+// back to the world, its corners are moved to the mean depth.
+void make_shape_outline(SplatShape &shape, const HELEMENT3D *element, const Vec3 *screen,
+                        const MATRIX44 to_world)
 {
     const int n = vertex_count(element);
     double mean = 0, spread = 0;
@@ -56,8 +58,10 @@ void make_shape_outline(SplatShape &shape, const HELEMENT3D *element, const Vec3
     }
     if (count < 3) return;
     for (int i = 0; i < count; i++) {
-        shape.corners.push_back(
-            {Vec3(element->vertex[hull[i]]) - Vec3(element->vertex[0]), std::sqrt(spread)});
+        Vec3 corner = element->vertex[hull[i]];
+        const Vec3 seen = screen[hull[i]];
+        if (to_world) g_matrix44_proj_vec3(corner, to_world, Vec3(seen[0], seen[1], mean));
+        shape.corners.push_back({corner - Vec3(element->vertex[0]), std::sqrt(spread)});
         shape.indices.push_back(i);
     }
     shape.lengths.push_back(count);
@@ -100,6 +104,7 @@ SplatShapes::SplatShapes(const Options &options, const MATRIX44 matrix)
       footprint(new PRJ_RESULT)
 {
     memcpy(to_screen, matrix, sizeof to_screen);
+    flattens = options.is_lit && g_matrix44_invert_gauss(to_screen, to_world);
 }
 
 SplatShapes::~SplatShapes() = default;
@@ -169,7 +174,7 @@ void SplatShapes::make_shape_image(SplatShape &shape, const HELEMENT3D *element)
     if (options.type == point_splat)
         make_point(shape, element);
     else if (options.type == outline_splat)
-        make_shape_outline(shape, element, screen);
+        make_shape_outline(shape, element, screen, flattens ? to_world : nullptr);
     else
         make_footprint(shape, element);
 }

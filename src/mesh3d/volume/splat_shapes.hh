@@ -40,6 +40,7 @@ public:
     struct Options {
         SplatType type;
         bool caches, merges;
+        bool is_lit; // outlines must be plane, or some of their triangles are lit from behind
     };
     SplatShapes(const Options &options, const MATRIX44 to_screen);
     ~SplatShapes();
@@ -62,8 +63,8 @@ private:
     void make_footprint(SplatShape &shape, const HELEMENT3D *element);
 
     const Options options;
-    MATRIX44 to_screen;
-    bool is_projective;
+    MATRIX44 to_screen, to_world;
+    bool is_projective, flattens;
     Vec3 screen[MESH3D_MAX_VERTEX]; // of the element at hand
     SplatShape transient;
     std::map<const ELEMENT3D_DESCRIPTION *, std::unique_ptr<EdgeTable>> edge_tables;

@@ -156,7 +156,8 @@ void draw_volume(FrameOf<GENMESH3D> &frame, bool is_sorted)
     if (!function || !frame.colorbar || function->dimension_of_value < 1) style.function_colors = 0;
     if (!style.function_colors) style.alpha_normals = 0;
 
-    SplatShapes shapes({style.type, shape_cache != 0, polymerge != 0}, to_screen);
+    SplatShapes shapes({style.type, shape_cache != 0, polymerge != 0, style.alpha_normals != 0},
+                       to_screen);
     SplatPainter painter(frame, style);
     if (follows_function && !(frame.colorbar && function))
         fprintf(stderr, "genmesh3d_volume_disp: no %s\n",
