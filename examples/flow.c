@@ -154,5 +154,6 @@ int main(void)
     for (int i = 0; i < 9; i++) add_line(picture, -0.59, -0.75 + 0.15 * i);
 
     g_project_add("magnet");
+    g_project_add("probe");
     return ZOLPA(manager, "handle")(picture) ? EXIT_SUCCESS : EXIT_FAILURE;
 }

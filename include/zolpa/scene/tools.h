@@ -6,9 +6,6 @@
 
 ZL_BEGIN_C
 
-/* The number of points on the line of a probe. */
-extern int g_probe_fineness ZL_SYMBOL(g_probe_fineness);
-
 /* How "shift-send" extrudes a 2d triangulation. */
 extern int g_number_of_shift_layers ZL_SYMBOL(g_number_of_shift_layers);
 extern double g_shift_layer_height ZL_SYMBOL(g_shift_layer_height);

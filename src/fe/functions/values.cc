@@ -80,6 +80,14 @@ template <class Fe> void *get_dimension(int *dimension)
     return self.done();
 }
 
+template <class Fe, class Value> void *get_field(Value Fe::*field, Value *out, const char *refusal)
+{
+    Self<Fe> self(on_instance);
+    if (!self) return self.fail(refusal);
+    if (out) *out = static_cast<Fe *>(self)->*field;
+    return self.done();
+}
+
 } // namespace
 
 void fe2d_function(FE2D *self, int element, const double *coord, double *values)
@@ -134,3 +142,33 @@ extern "C" void *fe3d_get_dim_of_value(int *dimension)
     return get_dimension<FE3D>(dimension);
 }
 ZL_METHOD(Fe3d, "get-dim-of-value", fe3d_get_dim_of_value, METHOD_UPDATES);
+
+/// The same as "get-dim-of-value".
+extern "C" void *fe2d_get_dimension_of_value(int *dimension)
+{
+    return get_field(&FE2D::dimension_of_value, dimension,
+                     "fe2d_set_dimension_of_value : can't manage classes");
+}
+ZL_METHOD(Fe2d, "get-dimension-of-value", fe2d_get_dimension_of_value, METHOD_UPDATES);
+
+/// The same as "get-dim-of-value".
+extern "C" void *fe3d_get_dimension_of_value(int *dimension)
+{
+    return get_field(&FE3D::dimension_of_value, dimension,
+                     "fe3d_set_dimension_of_value : can't manage classes");
+}
+ZL_METHOD(Fe3d, "get-dimension-of-value", fe3d_get_dimension_of_value, METHOD_UPDATES);
+
+/// Stores the evaluation function, or NULL, in *function.
+extern "C" void *fe2d_mm_get_function(FE2D_FUNCTION *function)
+{
+    return get_field(&FE2D::f, function, "fe2d-get-function : can't manage classes");
+}
+ZL_METHOD(Fe2d, "mm-get-function", fe2d_mm_get_function, METHOD_UPDATES);
+
+/// Stores the evaluation function, or NULL, in *function.
+extern "C" void *fe3d_mm_get_function(FE3D_FUNCTION *function)
+{
+    return get_field(&FE3D::f, function, "fe3d-get-function : can't manage classes");
+}
+ZL_METHOD(Fe3d, "mm-get-function", fe3d_mm_get_function, METHOD_UPDATES);

@@ -1,11 +1,10 @@
-// Tools that work on the scenes in the graphic window: picking, measuring, probing along a line,
-// reflecting and extruding.
+// Tools that work on the scenes in the graphic window: picking, measuring, reflecting and
+// extruding.
 #include <optional>
 
 #include "devices/common/device_state.hh"
 #include "manager/standard.hh"
 #include "projects/project.hh"
-#include "scene/tracks/polyline.hh"
 #include "scene/tree/scene.hh"
 #include "triang/picking/pick_loop.hh"
 #include "zolpa/devices.h"
@@ -14,14 +13,13 @@
 using namespace zl;
 using triang::PickLoop;
 
-int g_probe_fineness = 20;
 int g_number_of_shift_layers = 1;
 double g_shift_layer_height = 0.1;
 
 namespace
 {
 
-constexpr Vec3 red(1, 0, 0), green(0, 1, 0), white(1, 1, 1);
+constexpr Vec3 red(1, 0, 0), green(0, 1, 0);
 
 // The scene in green, with what `draw_marks` adds in red.
 void show_marked(const PickLoop &picks, const SCENE *scene, const std::function<void()> &draw_marks)
@@ -98,97 +96,6 @@ extern "C" void *scene_get_dist_inter()
     return self.done();
 }
 ZL_PROJECT_METHOD("surface", Scene, "get-dist-inter", scene_get_dist_inter, METHOD_UPDATES);
-
-// ---- probes
-
-namespace
-{
-
-bool can_be_probed(const INSTANCE *object)
-{
-    return std::ranges::any_of(
-        std::array{"Fe2d", "Fe3d", "Mesh2d", "Mesh3d"},
-        [&](const char *name) { return g_has_superclass(object, class_named(name)); });
-}
-
-// In the coordinates of the scene's object.
-std::optional<Vec3> pick_in_domain(const SCENE *scene, const PickLoop &picks)
-{
-    SceneSettings settings(scene);
-    Vec3 point;
-    int element = -1;
-    double coord[20];
-    send(scene->object, "find-pick-intersec", point.v, picks.x, picks.y, &element, coord);
-    if (element != -1) return point;
-    error("point is not in domain");
-    return {};
-}
-
-// The ends of the line that the user accepts, or nothing.
-std::vector<Vec3> pick_line(SCENE *scene)
-{
-    PickLoop picks(scene, "left : pick(e.g. on clipping-plane)", "middle : accept", "right : exit");
-    std::vector<Vec3> ends;
-    auto show_line = [&](const Vec3 &color) {
-        picks.redraw([&] {
-            SceneSettings settings(scene);
-            SavedAttribute kept(picks.device, G_LINE_COLOR, color);
-            picks.device->move(ends[0]);
-            picks.device->draw(ends[1]);
-        });
-    };
-    while (picks.next() && scene->object) {
-        if (picks.key == G_PICK_MIDDLE && ends.size() == 2) return show_line(white), ends;
-        if (picks.key == G_PICK_MIDDLE && ends.empty()) break;
-        if (picks.key != G_PICK_LEFT) continue;
-        if (ends.size() == 2) ends.clear();
-        if (auto point = pick_in_domain(scene, picks)) ends.push_back(*point);
-        if (ends.size() == 2) show_line(red);
-    }
-    picks.redraw();
-    return {};
-}
-
-} // namespace
-
-/// Lets the user pick the ends of a line on the scene's object, and sends that "probe" with
-/// g_probe_fineness points on it.
-extern "C" void *scene_line_probe_send()
-{
-    Self<SCENE> self(on_instance);
-    if (!self) return self.fail("scene-line-probe : can't manage classes");
-    if (!can_be_probed(self->object)) {
-        error("sc-line-probe : class of object must be Fe2d, Fe3d, Mesh2d or Mesh3d");
-        return self.done();
-    }
-    Held held(static_cast<SCENE *>(self));
-    const std::vector<Vec3> ends = pick_line(self);
-    if (ends.empty()) return self.done();
-    const int n = std::max(g_probe_fineness, 2);
-    TRIANG1D *line = send(Triang1d, "new-instance", "line");
-    send(line, "list-alloc", n);
-    for (int &i = line->number_of_points; i < line->max_number_of_points; i++)
-        tracks::set_point(line, i, tracks::blend(ends[0], ends[1], i / (n - 1.0)));
-    send(self->object, "probe", line);
-    send(line, "delete");
-    return self.done();
-}
-ZL_PROJECT_METHOD("probe", Scene, "line-probe-send", scene_line_probe_send, METHOD_UPDATES);
-
-/// Sends the scene's object "probe" with the last plain Triang1d of the scenes that follow.
-extern "C" void *scene_curve_probe_send()
-{
-    Self<SCENE> self(on_instance);
-    if (!self) return self.fail("sc-curve-probe : can't manage classes");
-    if (!can_be_probed(self->object))
-        return self.fail("sc-curve-probe : class of object must be Fe3d, Fe2d, Mesh2d or Mesh3d");
-    INSTANCE *curve = nullptr;
-    for (const SCENE *scene : chain_of(self))
-        if (scene->object && scene->object->isa == Triang1d) curve = scene->object;
-    send(self->object, "probe", curve);
-    return self.done();
-}
-ZL_PROJECT_METHOD("probe", Scene, "curve-probe-send", scene_curve_probe_send, METHOD_UPDATES);
 
 // ---- reflections
 

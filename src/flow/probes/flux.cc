@@ -1,0 +1,327 @@
+// The flux of density times velocity through a plane, forwards and backwards apart: of one 3d
+// call-back mesh, or over the time of a scene.
+#include "flow/common/panels.hh"
+#include "flow/probes/sampling.hh"
+#include "kernel/objects/free_hook.hh"
+#include "kernel/system/text.hh"
+#include "manager/standard.hh"
+#include "mesh/core/descent.hh"
+#include "mesh/core/walk.hh"
+#include "mesh3d/inheritance.hh"
+#include "mesh3d/levels/cell_cut.hh"
+#include "projects/project.hh"
+#include "zolpa/menus/plane_editor.h"
+
+using namespace zl;
+using namespace zl::display;
+using namespace zl::probes;
+
+// ---- the integral
+
+namespace
+{
+
+struct Fields {
+    const GENMESH_FDATA *density, *velocity;
+
+    // Reports why not.
+    bool can_be_integrated() const
+    {
+        if (!density || !density->f || density->dimension_of_value != 1)
+            return error("ic_projection: density must be scalar");
+        if (!velocity || !velocity->f || velocity->dimension_of_value != 3)
+            return error("ic_projection: velocity must be 3-dimensional");
+        return true;
+    }
+};
+
+// What is known at a point of an element.
+struct Sample {
+    Vec3 position;
+    double density = 0, speed = 0; // the second along the normal
+
+    Sample operator+(const Sample &other) const
+    {
+        return {position + other.position, density + other.density, speed + other.speed};
+    }
+    Sample operator*(double factor) const
+    {
+        return {factor * position, factor * density, factor * speed};
+    }
+};
+
+class FluxIntegral
+{
+public:
+    FluxIntegral(const Fields &fields, const Vec3 &normal, double distance)
+        : density(fields.density), velocity(fields.velocity), normal(normal), distance(distance),
+          unit_normal(normal / length(normal))
+    {
+    }
+
+    void add(GENMESH3D *mesh)
+    {
+        GENMESH_GENERAL *context = send(mesh, "general-alloc", 0);
+        if (!context) return;
+        traverse_projected<Heights>(
+            mesh, context,
+            [&](auto *element, auto *, Heights *own, const Heights *parent) {
+                ic_projection(element, *own, parent);
+            },
+            ic_test_if_proceed,
+            [&](HELEMENT3D *element, const Heights &heights) { ic_action(element, heights); },
+            FILL_ALL);
+        send(mesh, "general-free", context);
+    }
+
+    double forward = 0, backward = 0;
+
+private:
+    // Of the vertices above the plane. A vertex on it counts as above, so that a face in the plane
+    // belongs to one of its two elements.
+    struct Heights {
+        double of[MESH3D_MAX_VERTEX];
+        SignPattern above;
+    };
+
+    // A child inherits its heights: rounding cannot put it on another side than its parent.
+    void ic_projection(const HELEMENT3D *element, Heights &own, const Heights *parent) const
+    {
+        own.above = 0;
+        if (vertex_count(element) > MESH3D_MAX_VERTEX) return;
+        for (int i = 0; i < vertex_count(element); i++) {
+            own.of[i] = parent && element->vinh ? weighted_sum(parent->of, element->vinh[i])
+                                                : dot(element->vertex[i], normal) - distance;
+            own.above |= SignPattern(own.of[i] >= 0) << i;
+        }
+    }
+
+    static int ic_test_if_proceed(HELEMENT3D *element, GENMESH_GENERAL *context, Heights *heights)
+    {
+        if (heights->above == 0 || std::popcount(heights->above) == vertex_count(element))
+            return MESH_SKIP;
+        const bool descends =
+            element->has_children && element->level < element->mesh->level_of_interest;
+        return within_set(context->dat_set, element, descends ? MESH_DESCEND : MESH_ACT);
+    }
+
+    void ic_action(HELEMENT3D *element, const Heights &heights)
+    {
+        Sample at_vertex[MESH3D_MAX_VERTEX];
+        for (int i = 0; i < vertex_count(element); i++)
+            at_vertex[i] = {element->vertex[i], *density.at_vertex(element, i),
+                            dot(velocity.at_vertex(element, i), unit_normal)};
+        const auto crossing = [&](CrossedEdge edge) {
+            const double below = heights.of[edge.negative];
+            const double t = below / (below - heights.of[edge.positive]);
+            return at_vertex[edge.negative] * (1 - t) + at_vertex[edge.positive] * t;
+        };
+        bool is_cut = false;
+        cuts.of(element->descr).for_each_loop(heights.above, [&](Loop loop) {
+            for (size_t i = 2; i < loop.size(); i++)
+                add_triangle(crossing(loop[0]), crossing(loop[i - 1]), crossing(loop[i]));
+            is_cut |= loop.size() > 2;
+        });
+        if (!is_cut)
+            error("intersection could not be located, \npossible error in element description");
+    }
+
+    void add_triangle(const Sample &a, const Sample &b, const Sample &c)
+    {
+        const double area = length(cross(b.position - a.position, c.position - a.position)) / 2;
+        const Sample mean = (a + b + c) * (1.0 / 3);
+        const double flux = area * mean.density * mean.speed;
+        (flux > 0 ? forward : backward) += std::abs(flux);
+    }
+
+    Evaluator density, velocity;
+    const Vec3 normal;
+    const double distance;
+    const Vec3 unit_normal;
+    CellCuts cuts;
+};
+
+} // namespace
+
+/// Integrates density times velocity over the plane of the points p with p . normal = distance, on
+/// the elements of the level of interest that lie in the "DAT set". *forward becomes what flows in
+/// the direction of the normal, *backward what flows against it; neither is negative. Fails unless
+/// the density has one component and the velocity three.
+extern "C" void *genmesh3d_integrate_clip(const GENMESH_FDATA *density,
+                                          const GENMESH_FDATA *velocity, const double *normal,
+                                          double distance, double *forward, double *backward)
+{
+    Self<GENMESH3D> self(on_instance);
+    if (!self) return self.fail("");
+    const Fields fields = {density, velocity};
+    if (!fields.can_be_integrated()) return self.done(nullptr);
+    if (!(length(Vec3(normal)) > 0)) return self.fail("integrate-clip: the plane has no normal");
+    FluxIntegral integral(fields, normal, distance);
+    integral.add(self);
+    *forward = integral.forward;
+    *backward = integral.backward;
+    return self.done();
+}
+ZL_PROJECT_METHOD("probe", GenMesh3d, "integrate-clip", genmesh3d_integrate_clip, METHOD_UPDATES);
+
+// ---- the tool
+
+namespace
+{
+
+struct {
+    VEC3 normal = {1, 1, 1};
+    double distance = 1;
+    LAYER *layer;
+    ITEM *result, *dismiss;
+    GRAPHICDEVICE *window; // of the last series
+} tool;
+
+constexpr const char *no_result = "no result";
+
+// The panel of the mesh offers both slots from now on.
+Fields chosen_fields(const void *mesh)
+{
+    return {slot_function(mesh, "scalar", "default"), slot_function(mesh, "vector")};
+}
+
+bool integrate(const void *mesh, double *forward, double *backward)
+{
+    const Fields fields = chosen_fields(mesh);
+    return bool(send(mesh, "integrate-clip", fields.density, fields.velocity, &tool.normal[0],
+                     tool.distance, forward, backward));
+}
+
+void show_result(const std::string &text)
+{
+    if (tool.layer) send(tool.result, "set-text", text.c_str());
+}
+
+void make_layer()
+{
+    const auto row = [](ITEM *item) { return flow::sized(item, 1, 0.25); };
+    ITEM *plane = new_item(Plane_Editor, I_Name, "edit plane...", I_Var, &tool.normal[0],
+                           &tool.distance, I_End);
+    ITEM *start = new_item(Button, I_Name, "integrate", I_Label, "integrate", I_Method,
+                           "integrate-clip-nopars", I_End);
+    tool.result = new_item(Textmessage, I_Name, "result", I_Text, no_result, I_End);
+    tool.dismiss = new_item(Button, I_Name, "dismiss", I_Method, "remove-integrate-clip-layer",
+                            I_FillMode, mfSouthEast, I_RSize, 0.5, 0.25, I_End);
+    watch(tool.layer, new_item(Layer, I_Name, "Integrate flow over a plane", I_Size, 10.0, 5.0,
+                               I_Item, row(plane), I_Item, row(start), I_Item, row(tool.result),
+                               I_Item, tool.dismiss, I_End));
+}
+
+std::string table_header(const TIMESCENE *scene, const Fields &fields)
+{
+    const DecimalPoint decimal_point;
+    return format("# Mesh:      %s\n# Density:   %s\n# Velocity:  %s\n"
+                  "# Normal:    ( %10lg, %10lg, %10lg )\n# Distance:  %10lg\n",
+                  scene->dynamic->name, fields.density->name, fields.velocity->name, tool.normal[0],
+                  tool.normal[1], tool.normal[2], tool.distance);
+}
+
+// False when a time fails, or the user stops the run.
+bool integrate_series(TIMESCENE *scene, const Numbers &times, Numbers &forward, Numbers &backward)
+{
+    int i = 0;
+    const flow::WaitLayer wait(&i, int(times.size()) - 1);
+    for (const double time : times) {
+        if (!move_object_to(scene, time) || !integrate(scene->object, &forward[i], &backward[i]) ||
+            !wait.goes_on())
+            return false;
+        i++;
+    }
+    return true;
+}
+
+} // namespace
+
+/// Opens the layer in which the user chooses a plane and has the flux through it measured. The
+/// density is the function "scalar", the velocity the function "vector".
+extern "C" void *genmesh3d_integrate_plane_send()
+{
+    Self<GENMESH3D> self(on_instance);
+    if (!self) return self.fail("");
+    chosen_fields(self);
+    if (!send(Manager, "get-stdmgr")) return self.done(nullptr);
+    if (!tool.layer) make_layer();
+    send(tool.dismiss, "set-instance", static_cast<GENMESH3D *>(self));
+    send(tool.layer, "show");
+    return self.done();
+}
+ZL_PROJECT_METHOD("probe", GenMesh3d, "integrate-plane-send", genmesh3d_integrate_plane_send,
+                  METHOD_UPDATES);
+
+/// Closes that layer, and the plot of the last series.
+extern "C" void *genmesh3d_remove_integrate_clip_layer()
+{
+    Self<GENMESH3D> self(on_instance);
+    if (!self) return self.fail("");
+    show_result(no_result);
+    if (tool.layer) send(tool.layer, "hide");
+    refer(tool.window, nullptr);
+    return self.done();
+}
+ZL_PROJECT_METHOD("probe", GenMesh3d, "remove-integrate-clip-layer",
+                  genmesh3d_remove_integrate_clip_layer, 0);
+
+/// Measures the flux through the plane of the layer, and shows it there.
+extern "C" void *genmesh3d_integrate_clip_nopars()
+{
+    Self<GENMESH3D> self(on_instance);
+    if (!self) return self.fail("");
+    double forward, backward;
+    const bool is_measured = integrate(self, &forward, &backward);
+    show_result(is_measured ? format("fw: %10lg - bw: %10lg", forward, backward) : no_result);
+    return self.done_if(is_measured);
+}
+ZL_PROJECT_METHOD("probe", GenMesh3d, "integrate-clip-nopars", genmesh3d_integrate_clip_nopars,
+                  METHOD_UPDATES);
+
+/// Sends the scene's object "integrate-plane-send". The source must be a GenMesh3d.
+extern "C" void *timescene_integrate_plane_send()
+{
+    Self<TIMESCENE> self(on_instance);
+    if (!self) return self.fail("TimeScene: integrate-plane: no timescene");
+    if (!self->dynamic) return self.fail("TimeScene: integrate-plane: no dynamic");
+    if (!g_has_superclass(self->dynamic, GenMesh3d))
+        return self.fail("TimeScene: integrate-plane: dynamic no GenMesh3d");
+    if (!self->object) return self.fail("TimeScene: integrate-plane: no object");
+    return self.done_if(send(self->object, "integrate-plane-send"));
+}
+ZL_PROJECT_METHOD("probe", TimeScene, "integrate-plane-send", timescene_integrate_plane_send,
+                  METHOD_UPDATES);
+
+/// Measures the flux through the plane of the layer at g_probe_fineness + 1 times, writes it to
+/// curve_fore.tab and curve_back.tab, and plots both in a second window: forwards green, backwards
+/// red. A run that fails or is stopped leaves neither.
+extern "C" void *timescene_integrate_clip_nopars()
+{
+    Self<TIMESCENE> self(on_instance);
+    if (!self) return self.fail("TimeScene: integrate-plane: no timescene");
+    if (!self->dynamic) return self.fail("TimeScene: integrate-clip-nopars: no dynamic");
+    if (!g_has_superclass(self->dynamic, GenMesh3d))
+        return self.fail("TimeScene: integrate-clip-nopars: dynamic is no GenMesh3d");
+    if (!self->object) return self.fail("TimeScene: integrate-clip-nopars: no object");
+    const Fields fields = chosen_fields(self->object);
+    if (!fields.can_be_integrated()) return self.done(nullptr);
+    const std::string header = table_header(self, fields);
+    const std::optional<TimeRange> range = time_range(self);
+    if (!range) return self.done(nullptr);
+
+    const Held held(static_cast<TIMESCENE *>(self));
+    const auto [t0, t1] = *range;
+    const int steps = time_steps();
+    Numbers forward(steps + 1), backward(steps + 1);
+    if (!integrate_series(self, evenly_spaced(t0, t1, steps), forward, backward))
+        return self.done(nullptr);
+    refer(tool.window, nullptr);
+    time_array_to_file(forward.data(), t0, t1, steps, header.c_str(), "curve_fore.tab");
+    time_array_to_file(backward.data(), t0, t1, steps, header.c_str(), "curve_back.tab");
+    double *const both[] = {forward.data(), backward.data()};
+    time_array_to_graph(both, 1, t0, t1, steps, &tool.window);
+    return self.done();
+}
+ZL_PROJECT_METHOD("probe", TimeScene, "integrate-clip-nopars", timescene_integrate_clip_nopars,
+                  METHOD_UPDATES);

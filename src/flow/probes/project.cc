@@ -1,0 +1,33 @@
+// The project "probe": its panel. The methods that it adds stand in the files beside this one.
+#include "projects/project.hh"
+#include "flow/common/panels.hh"
+#include "zolpa/flow/probes.h"
+
+using namespace zl;
+
+constexpr int default_fineness = 20;
+
+int g_probe_fineness = default_fineness;
+
+static ITEM *panel()
+{
+    const auto button = [](const char *name, const char *method, double width) -> ITEM * {
+        return new_item(Button, I_Name, name, I_Method, method, I_FillMode, 2, I_RSizeX, width,
+                        I_SizeY, 1.0, I_End);
+    };
+    ITEM *fineness =
+        new_item(Ruler, I_Name, "fineness", I_Var, &g_probe_fineness, dfInt, I_MinMax, 2.0, 1000.0,
+                 I_Scale, 10.0, I_Offset, 0.0, I_FillMode, 2, I_RSizeX, 1.0, I_SizeY, 1.0, I_End);
+    return flow::filled(new_item(Group, I_Name, "project probe", I_FillMode, 6, I_Border,
+                                 flow::titled, I_Size, 12.0, 4.25, I_End),
+                        {button("integrate over plane", "integrate-plane-send", 1),
+                         button("point-probe", "point-probe-send", 1.0 / 3),
+                         button("line-probe", "line-probe-send", 1.0 / 3),
+                         button("curve-probe", "curve-probe-send", 1.0 / 3), fineness});
+}
+
+ZL_PROJECT("probe", project_probe_setup, offered)
+{
+    g_probe_fineness = default_fineness;
+    project.item(panel, flow::option_page);
+}
