@@ -1,4 +1,6 @@
 // The volume display by the splats that it draws.
+#include <span>
+
 #include "mesh3d/volume.hh"
 #include "meshdisp/display_desk.hh"
 #include "printed.hh"
