@@ -207,6 +207,18 @@ TEST_F(Displays2d, ParticleColorsComeBackFromTheirFileOrStayAsTheyAre)
     EXPECT_EQ(legend(), saved);
 }
 
+TEST_F(Displays2d, ALayerStaysOpenAsLongAsItsDisplayIsShown)
+{
+    ReferenceMesh square;
+    draw(square.mesh, "multidim-disp");
+    const std::string closed = order();
+    press("HSI Color Scale");
+    for (int frame = 0; frame < 2; frame++) draw(square.mesh, "multidim-disp");
+    EXPECT_EQ(order(), closed + " HSI Color Scale");
+    draw(square.mesh, "display");
+    EXPECT_EQ(order(), closed);
+}
+
 // ---- hp meshes
 
 // Degree 3 is needed in the elements, and degree 1 along edge 0.

@@ -45,6 +45,10 @@ TEST_F(Displays2d, ControlsTakeEffectAndComeAndGo)
     set_control("show reference configuration", 0);
     draw(square.mesh, "chess-disp");
     EXPECT_NEAR(picture().area(), 4, 1e-12);
+    set_control("number of fields x", 10000);
+    set_control("number of fields y", 10000);
+    draw(square.mesh, "chess-disp");
+    EXPECT_TRUE(picture().patches.empty());
 
     draw(square.mesh, "isoline-disp");
     const double height = control_named("Modus")->group->pref_size[1];

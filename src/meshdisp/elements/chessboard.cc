@@ -100,6 +100,8 @@ extern "C" void *genmesh2d_chess_disp()
     MeshFrame<GENMESH2D> frame(genmesh2d_chess_disp, {"genmesh2d-chessboard: No hmesh!", "hmesh"});
     if (!frame || !frame.use_vector_function("Genmesh2d-chess")) return frame.done();
     frame.show(panel);
+    constexpr double most_fields = 1 << 22; // more than there are pixels
+    if (double(settings.fields[0]) * settings.fields[1] > most_fields) return frame.done();
     frame.unlit();
     Board board;
     if (!settings.show_reference) {

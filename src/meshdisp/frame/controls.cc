@@ -132,10 +132,7 @@ Control layer_button(const char *label, std::function<ITEM *()> make_layer, doub
         width);
     control.refresh = [](ITEM *opener, Frame &frame) {
         auto *layer = reinterpret_cast<ITEM *>(reinterpret_cast<INTERACTIVE *>(opener)->target);
-        if (!layer) return;
-        const bool is_new = !layer->group;
-        frame.show_shared(layer);
-        if (is_new) send(layer, "hide");
+        if (layer && send(layer, "is-visible")) frame.show_shared(layer);
     };
     return control;
 }
@@ -150,7 +147,7 @@ Control vector_color_button(VEC3 color)
 {
     return layer_button("change vector-color", [color] {
         ITEM *selector = send(Color_Sel, "new-instance", "vector color", color);
-        send(selector, "set-pref-size", 10.5, 3.0);
+        controls::sized(selector, 1, 3);
         ITEM *layer =
             new_item(Layer, I_Name, "vector color", I_Size, 11.0, 5.25, I_Item, selector, I_End);
         send(layer, "add-inter", dismiss_button(layer, 3));

@@ -119,7 +119,11 @@ std::vector<Control> particles::component_controls()
             [=] { return new_item(Button, I_Name, label, I_Self, I_Method, method, I_End); }, 0.5);
     };
     return {
-        custom([] { return new_item(StaticText, I_Name, "vector component:", I_End); }, 0.5),
+        custom(
+            [] {
+                return new_item(StaticText, I_Name, "descr", I_Text, "vector component:", I_End);
+            },
+            0.5),
         custom(
             [] {
                 return new_item(Input, I_Name, "color number", I_Var, &color_number, dfInt, 12,
@@ -161,7 +165,8 @@ Control particles::color_scale_button()
             send(layer, "add-inter",
                  new_item(Ruler, I_Name, labels[i], I_Var, &(i % 2 ? highest : lowest)[i / 2],
                           dfDouble, I_MinMax, 0.0, most, I_Scale, most, I_StepSize, 0.1, I_Size,
-                          11.5, 1.0, I_Action, "switch-angemeldet-colors", I_End));
+                          11.5, 1.0, I_FillMode, mfNorthWest, I_Action, "switch-angemeldet-colors",
+                          I_End));
         }
         send(layer, "add-inter", dismiss_button(layer, 11.5));
         return layer;

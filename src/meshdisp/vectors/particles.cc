@@ -145,7 +145,8 @@ ITEM *make_legend_layer()
     for (int i = 0; const char *label : {"x position of legend", "y position of legend"})
         send(layer, "add-inter",
              new_item(Ruler, I_Name, label, I_Var, &settings.legend[i++], dfDouble, I_MinMax, -1.0,
-                      1.0, I_Scale, 2.0, I_StepSize, 0.1, I_Size, 11.5, 1.0, I_End));
+                      1.0, I_Scale, 2.0, I_StepSize, 0.1, I_Size, 11.5, 1.0, I_FillMode,
+                      mfNorthWest, I_End));
     send(layer, "add-inter", dismiss_button(layer, 11.5));
     return layer;
 }
