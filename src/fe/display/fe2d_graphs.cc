@@ -1,13 +1,12 @@
 // The graph of a finite-element function over the plane, and its section along a line y = const.
 #include <cstdio>
 #include <optional>
-#include <utility>
 
 #include "fe/display/fe2d_view.hh"
 #include "kernel/system/text.hh"
 #include "manager/standard.hh"
 #include "meshdisp/frame/frame.hh"
-#include "zolpa/scene/scene.h"
+#include "scene/tree/scene.hh"
 #include "zolpa/widgets/button.h"
 
 using namespace zl;
@@ -238,19 +237,13 @@ extern "C" void *scene_fix_line_graph_send()
     }
     auto *fe = reinterpret_cast<FE2D *>(self->object);
     if (!is_scalar_function(fe)) return self.done();
-    TRIANG1D *polygon = new_polygon(line_graph(fe), fe->number_of_points + 1);
-    SCENE *scene = nullptr;
-    if (polygon) scene = send(Scene, "new-instance", format("%.6s_LGR", self->name).c_str());
+    SCENE *scene = show_part_behind(self, new_polygon(line_graph(fe), fe->number_of_points + 1));
     if (!scene) {
-        if (polygon) send(polygon, "delete");
         complain("No extracted line-graph",
                  "(tr1d = (TRIANG1D *)ZOLPA(Triang1d,\"new-instance\")(\"lgraph\"))");
         return self.done();
     }
-    scene->object = reinterpret_cast<INSTANCE *>(polygon);
-    memcpy(scene->matrix, self->matrix, sizeof scene->matrix);
-    scene->matrix_flag = self->matrix_flag;
-    scene->next_scene = std::exchange(self->next_scene, scene);
+    send(scene, "set-name", format("%.6s_LGR", self->name).c_str());
     if (standard_manager) {
         send(standard_manager, "recalc-cross");
         send(standard_manager, "set-graphic-redraw", 1);
