@@ -8,7 +8,7 @@
 #include <string.h>
 #include <zolpa.h>
 
-enum { SIDE = 25, POINTS = SIDE * SIDE * SIDE };
+enum { SIDE = 19 };
 
 /* The potential, or the three components of its gradient. */
 static void add_charge(const VEC3 p, const VEC3 centre, double charge, int dimension, double *value)
@@ -21,19 +21,32 @@ static void add_charge(const VEC3 p, const VEC3 centre, double charge, int dimen
         for (int i = 0; i < 3; i++) value[i] += charge * (centre[i] - p[i]) / pow(square, 1.5);
 }
 
+/* The library asks for values by a tetrahedron and barycentric coordinates in it. */
+static void evaluate(FE3D *cube, int element, const double *coord, double *value)
+{
+    static const VEC3 first = {-0.25, -0.1, 0.1}, second = {0.27, 0.15, -0.02};
+    VEC3 p = {0, 0, 0};
+    for (int k = 0; k < 4; k++) {
+        const int corner = cube->vertex[element][k];
+        p[0] += coord[k] * cube->x[corner];
+        p[1] += coord[k] * cube->y[corner];
+        p[2] += coord[k] * cube->z[corner];
+    }
+    for (int i = 0; i < cube->dimension_of_value; i++) value[i] = 0;
+    add_charge(p, first, 0.13, cube->dimension_of_value, value);
+    add_charge(p, second, 0.1, cube->dimension_of_value, value);
+}
+
 static FE3D *make_cube(int dimension)
 {
-    static const VEC3 first = {-0.25, -0.1, 0.1}, second = {0.27, 0.15, 0.05};
-    static double values[3 * POINTS]; /* the cube does not copy them */
-    double planes[SIDE];
-    for (int i = 0; i < SIDE; i++) planes[i] = 1.2 * i / (SIDE - 1) - 0.6;
-    for (int n = 0; n < POINTS; n++) {
-        const VEC3 p = {planes[n / SIDE / SIDE], planes[n / SIDE % SIDE], planes[n % SIDE]};
-        add_charge(p, first, 0.13, dimension, values + n * dimension);
-        add_charge(p, second, 0.1, dimension, values + n * dimension);
-    }
-    return ZOLPA(Fe3d, "make6")(planes, planes, planes, SIDE, SIDE, SIDE, values, dimension,
-                                "cube");
+    double at[SIDE];
+    for (int i = 0; i < SIDE; i++) at[i] = 1.2 * i / (SIDE - 1) - 0.6;
+    FE3D *cube = ZOLPA(Fe3d, "make6")(at, at, at, SIDE, SIDE, SIDE, NULL, dimension, "cube");
+    cube->f = evaluate;
+    cube->polynomial_order = 2; /* more than linear: it pays to look inside the tetrahedra */
+    g_level_ref_degree = 2;
+    g_ref_degree = 1;
+    return cube;
 }
 
 static SCENE *make_scene(const char *name, FE3D *cube, const char *method)
@@ -48,7 +61,7 @@ static SCENE *make_scene(const char *name, FE3D *cube, const char *method)
 static void *fe3d_bond_disp(void)
 {
     FE3D *self = start_method(2);
-    if (self) ZOLPA(self, "level")(NULL, 0.66);
+    if (self) ZOLPA(self, "level")(NULL, 0.64);
     end_method(self);
     return self;
 }

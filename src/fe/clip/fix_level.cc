@@ -12,7 +12,8 @@ class LevelSurface
 {
 public:
     LevelSurface(const TRIANG3D *mesh, const Sides &sides, const std::vector<int> &cut)
-        : mesh(mesh), sides(sides), elements(cut), orientations(mesh), crossings(sides.count)
+        : mesh(mesh), sides(sides), elements(cut), orientations(mesh),
+          crossings(sides.count, cut.size())
     {
     }
 
@@ -75,7 +76,7 @@ private:
 
     void link(TRIANG2D *surface) const
     {
-        EdgeNumbers waiting(points.size()); // 3 * triangle + side
+        EdgeNumbers waiting(points.size(), 2 * triangles.size()); // 3 * triangle + side
         for (int e = 0; e < surface->number_of_elements; e++) {
             const auto &[corner, boundary] = triangles[e];
             std::copy_n(corner, 3, surface->vertex[e]);

@@ -46,15 +46,15 @@ ControlPanel &rulers()
     auto octant = [](const Frame &) { return shown_mode == G_CLIP_OCTANT; };
     auto multi = [](const Frame &) { return shown_mode == G_CLIP_MULTI; };
     static ControlPanel panel("clip-planes",
-                              {timed_ruler("distance", g_plane_parm[3]).when(with_plane),
-                               timed_ruler("normal z", g_plane_parm[2], -1).when(with_plane),
+                              {timed_ruler("normal x", g_plane_parm[0]).when(with_plane),
                                timed_ruler("normal y", g_plane_parm[1]).when(with_plane),
-                               timed_ruler("normal x", g_plane_parm[0]).when(with_plane),
-                               timed_ruler("trans z", trans[2], 1, "trans_z").when(octant),
-                               timed_ruler("trans y", trans[1]).when(octant),
+                               timed_ruler("normal z", g_plane_parm[2], -1).when(with_plane),
+                               timed_ruler("distance", g_plane_parm[3]).when(with_plane),
                                timed_ruler("trans x", trans[0], 0.5).when(octant),
+                               timed_ruler("trans y", trans[1]).when(octant),
+                               timed_ruler("trans z", trans[2], 1, "trans_z").when(octant),
                                timed_ruler("multi delta", delta).when(multi),
-                               ruler("multi count", count).when(multi)});
+                               ruler("multi count", count, {.scale = 10}).when(multi)});
     return panel;
 }
 

@@ -111,7 +111,10 @@ private:
 class EdgeNumbers
 {
 public:
-    explicit EdgeNumbers(size_t points) : first(points, -1) {}
+    explicit EdgeNumbers(size_t points, size_t expected_pairs = 0) : first(points, -1)
+    {
+        entries.reserve(expected_pairs);
+    }
 
     // -1 at first. The reference holds until the next call.
     int &of(int a, int b)

@@ -88,10 +88,10 @@ ZL_METHOD(Triang3d, "clip-plane-disp", triang3d_clip_plane_disp, METHOD_UPDATES)
 /// Shows what lies outside the ball `ball_parm`, or inside it.
 extern "C" void *triang3d_clip_ball_disp()
 {
-    static ControlPanel panel("triang3d-clip-ball", {timed_ruler("radius", ball_parm[3]),
-                                                     timed_ruler("center z", ball_parm[2]),
+    static ControlPanel panel("triang3d-clip-ball", {timed_ruler("center x", ball_parm[0]),
                                                      timed_ruler("center y", ball_parm[1]),
-                                                     timed_ruler("center x", ball_parm[0])});
+                                                     timed_ruler("center z", ball_parm[2]),
+                                                     timed_ruler("radius", ball_parm[3])});
     Frame frame(triang3d_clip_ball_disp, "clip-ball-disp : can't manage classes");
     if (!frame) return frame.done();
     frame.use_colorbar("triang3d-clip-ball", false);

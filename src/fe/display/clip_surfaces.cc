@@ -128,9 +128,9 @@ extern "C" void *triang2d_clip_ellipse_disp()
 {
     auto &p = ellipsoid_record;
     static ControlPanel panel("triang2d-clip-ellipse",
-                              {timed_ruler("center z", p[2]), timed_ruler("center y", p[1]),
-                               timed_ruler("center x", p[0]), timed_ruler("c", p[5]),
-                               timed_ruler("b", p[4]), timed_ruler("a", p[3])});
+                              {timed_ruler("a", p[3]), timed_ruler("b", p[4]),
+                               timed_ruler("c", p[5]), timed_ruler("center x", p[0]),
+                               timed_ruler("center y", p[1]), timed_ruler("center z", p[2])});
     return display_clipped(triang2d_clip_ellipse_disp, "ellipse-ball-disp : can't manage classes",
                            panel, {ellipsoid, p});
 }

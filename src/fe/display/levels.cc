@@ -73,9 +73,9 @@ extern "C" void *fe3d_level_disp()
         });
     };
     static ControlPanel panel("fe3d-level",
-                              {fe::degree_ruler(g_level_ref_degree),
-                               weight("weight[2]", weights[2]), weight("weight[1]", weights[1]),
-                               weight("weight[0]", weights[0]), timed_ruler("level", level, 0.1)});
+                              {timed_ruler("level", level, 0.1), weight("weight[0]", weights[0]),
+                               weight("weight[1]", weights[1]), weight("weight[2]", weights[2]),
+                               fe::degree_ruler(g_level_ref_degree)});
     return display_level(fe3d_level_disp, panel);
 }
 ZL_METHOD(Fe3d, "level-disp", fe3d_level_disp, METHOD_UPDATES);

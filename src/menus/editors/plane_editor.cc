@@ -29,7 +29,8 @@ public:
     explicit LayerMaker(PLANE_EDITOR *editor)
         : editor(editor),
           layer(new_item(Layer, I_Name, "plane-editor-layer", I_Label, "plane editor", I_Size, 9.5,
-                         18.25, I_Redraw, 0, I_HelpText, "No help available.", I_Pos, 0, 0, I_End))
+                         18.25, I_HelpText, "No help available.", I_FillMode, mfMouseRelative,
+                         I_Pos, 0, 0, I_End))
     {
     }
 
@@ -203,6 +204,7 @@ extern "C" void *plane_editor_new_instance(const char *label)
     send(editor, "set-label", "plane editor");
     send(editor, "set-pref-size", 3.0, 1.0);
     send(editor, "set-fill-mode", mfNorthWest);
+    send(editor, "@Button:set-action", "default-action");
     send(editor, "@Button:set-instance", editor);
     send(editor, "@Button:set-method", "open-close-layer");
     send(editor, "set-redraw-flag", 0);

@@ -21,7 +21,7 @@ protected:
                                actor, I_Method, "act", I_End));
         send(manager, "add-inter", editor);
         send(manager, "set-current-object", cube);
-        send(editor, "open-close-layer");
+        send_stored(editor, editor->action, nullptr); // as a click does
     }
     ~PlaneEditor() override { watch(editor, nullptr); }
 
