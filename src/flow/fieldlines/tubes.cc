@@ -1,5 +1,6 @@
 // Field lines in the picture: polygons or tubes, whose colour tells why they end.
 #include <algorithm>
+#include <cstdio>
 #include <optional>
 
 #include "devices/common/device_state.hh"
