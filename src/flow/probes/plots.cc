@@ -28,14 +28,49 @@ Numbers evenly_spaced(double first, double last, int steps)
 
 // ---- windows
 
+namespace
+{
+
+struct WindowFrame {
+    int corner[2] = {}, size[2] = {}; // y counts from below
+
+    explicit WindowFrame(GRAPHICDEVICE *device)
+    {
+        const StandardDevice standard(device);
+        get(device, G_ORIGIN, corner);
+        get(device, G_RESOLUTION, size);
+    }
+    int top() const { return corner[1] + size[1]; }
+};
+
+// Unless the user's resources say otherwise, a new window is tiny. Without a window manager it also
+// lies on the first one, in which he has to click.
+void make_room(GRAPHICDEVICE *window, GRAPHICDEVICE *first)
+{
+    const WindowFrame taken(first);
+    const StandardDevice standard(window);
+    enlarge_window(window);
+    const WindowFrame own(window);
+    if (own.corner[0] != taken.corner[0] || own.top() != taken.top()) return;
+    constexpr int gap = 10;
+    const int beside[2] = {taken.corner[0] + taken.size[0] + gap, own.corner[1]};
+    set(window, G_ORIGIN, beside);
+}
+
+} // namespace
+
 PlotWindow::PlotWindow(Kind kind)
 {
-    if (const GRAPHICDEVICE *first = graphic_device())
+    GRAPHICDEVICE *first = graphic_device();
+    if (first)
         window = kind == copied ? send(first, "copy", first->isa, "graphicout")
                                 : send(first->isa, "new-instance", "graphicout");
-    if (!window)
+    if (!window) {
         error(kind == of_curve ? "Cant't open second graphicwindow"
                                : "time_array_to_graph: can't open new graphic window");
+        return;
+    }
+    if (window->on_screen) make_room(window, first);
     show([](GRAPHICDEVICE *) {});
 }
 

@@ -56,6 +56,11 @@ void add_lights(GRAPHICDEVICE *device)
     for (LIGHTSOURCE_DEV &light : lights)
         if (const int number = device->generate_lightsource(light.type))
             device->lightsource(G_MODE_SET, number, &light);
+    // Slopes that none of them reaches would vanish in the black background.
+    SUPROP_DEV surface = {};
+    get(device, G_PATCH_SUPROP, surface);
+    Vec3(0, 0.2, 0.2).copy_to(surface.emission);
+    set(device, G_PATCH_SUPROP, surface);
 }
 
 void draw_axes_in_space(GRAPHICDEVICE *device)
