@@ -7,6 +7,9 @@
  *
  *     minimal_surfaces [task file]
  *
+ * The file may also give formulas of a surface (*.ex) or of a curve (*.cv), or corners and edges
+ * (*.bd) for the minimisers to begin with. These follow their rulers at once.
+ *
  * Without a file it shows Costa's surface, made of eight copies of the piece that is computed. */
 #include <string.h>
 #include <zolpa.h>
@@ -26,14 +29,31 @@ static void reflect_all(DEDEVEZ *surface, int curve)
     ZOLPA(surface, "reflect")();
 }
 
+/* Uses the project that knows files with this extension. It may have to make the class. */
+static CLASS *class_for(const char *extension)
+{
+    static const struct {
+        const char *extension, *project;
+        CLASS **isa;
+    } kinds[] = {{".am", "dedevez", &Dedevez},
+                 {".ex", "explicit", &Explicit},
+                 {".bd", "diri", &Surface_Build},
+                 {".cv", "curve", &Time_Curve}};
+    int kind = 3;
+    while (kind > 0 && strcmp(extension, kinds[kind].extension) != 0) kind--;
+    g_project_use(kinds[kind].project, 0);
+    return *kinds[kind].isa;
+}
+
 /* The name of the file is that of the surface. */
-static DEDEVEZ *read_surface(const char *path)
+static void *read_surface(const char *path)
 {
     const char *slash = strrchr(path, '/'), *file = slash ? slash + 1 : path;
     char directory[4096], name[256];
     snprintf(directory, sizeof directory, "%.*s", (int)(file - path), path);
     snprintf(name, sizeof name, "%.*s", (int)strcspn(file, "."), file);
-    DEDEVEZ *surface = ZOLPA(Dedevez, "new-instance")(name);
+    CLASS *isa = class_for(file + strcspn(file, "."));
+    void *surface = ZOLPA(isa, "new-instance")(name);
     return ZOLPA(surface, "read-data")(directory);
 }
 
@@ -41,14 +61,14 @@ int main(int argc, char **argv)
 {
     MANAGER *manager = ZOLPA(Manager, "get-stdmgr")();
     if (!manager || !manager->graphic) return 1;
-    g_project_use("dedevez", 0);
-    DEDEVEZ *surface = read_surface(argc > 1 ? argv[1] : "examples/tasks/costa.am");
+    void *surface = read_surface(argc > 1 ? argv[1] : "examples/tasks/costa.am");
     if (!surface) return 1;
     ZOLPA(surface, "compute-video-send")();
     if (argc == 1) {
         reflect_all(surface, 15); /* the straight line */
         reflect_all(surface, 1);  /* and the two planes of symmetry */
         reflect_all(surface, 7);
+        ZOLPA(surface, "get-object")(0.0); /* all its pieces are to fit into the window */
     }
 
     SUPROP_DEV brass = {{0}, {0.7, 0.5, 0.2}, {1, 0.75, 0.3}, {0.4, 0.4, 0.4}, 50, 1};
@@ -59,7 +79,6 @@ int main(int argc, char **argv)
     MATRIX44 view;
     g_build_transform_matrix(G_TRANSFORM_ROTATE, view, (double[]){-1, 0.2, 0.3, 1.2});
     manager->graphic->transform(G_MODE_SET, G_MATRIX_VIEW, view);
-    ZOLPA(surface, "get-object")(0.0); /* with all its pieces, which are to fit into the window */
     ZOLPA(surface, "fit2window-send")();
     ZOLPA(manager, "handle")(surface);
     return 0;

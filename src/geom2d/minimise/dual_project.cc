@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "geom2d/minimise/progress_window.hh"
-#include "projects/project.hh"
+#include "projects/new_object.hh"
 #include "zolpa/widgets.h"
 
 using namespace zl;
@@ -56,11 +56,7 @@ ZL_PROJECT("dual", project_dual_setup, offered)
 
 extern "C" void *project_diri_add()
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
-    CLASS *isa = class_named("Surface_Build"); // the project "build" has made it
-    INSTANCE *surface = isa ? send(isa, "new-instance", "build") : Reply(nullptr);
-    return self.done_if(surface && send(self, "set-object", surface));
+    return add_new_object(class_named("Surface_Build"), "build"); // the project "build" has made it
 }
 
 ZL_PROJECT("diri", project_diri_setup, offered)

@@ -2,7 +2,7 @@
 // acts on the first animation that is found below the manager's current object.
 #include "geom2d/surface/surface.hh"
 #include "kernel/objects/free_hook.hh"
-#include "projects/project.hh"
+#include "projects/new_object.hh"
 #include "zolpa/widgets.h"
 
 using namespace zl;
@@ -168,10 +168,7 @@ extern "C" void *project_surface_exit()
 
 extern "C" void *project_surface_add()
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
-    SURFACE *surface = send(Surface, "new-instance", "surface");
-    return self.done_if(surface && send(self, "set-object", surface));
+    return add_new_object(Surface, "surface");
 }
 
 ZL_PROJECT("surface", project_surface_setup, hidden)

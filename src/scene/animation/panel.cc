@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "kernel/system/text.hh"
-#include "projects/project.hh"
+#include "projects/new_object.hh"
 #include "scene/animation/time_object.hh"
 #include "zolpa/widgets.h"
 
@@ -286,10 +286,7 @@ extern "C" void *project_time_object_exit()
 
 extern "C" void *project_time_object_add()
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
-    TIME_OBJECT *object = send(Time_Object, "new-instance", "timeobj");
-    return self.done_if(object && send(self, "set-object", object));
+    return add_new_object(Time_Object, "timeobj");
 }
 
 ZL_PROJECT("time_object", project_to_setup, offered)

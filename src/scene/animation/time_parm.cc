@@ -4,55 +4,17 @@
 
 #include "kernel/objects/info.hh"
 #include "scene/animation/time_object.hh"
-#include "triang/storage/storage.hh"
+#include "triang/storage/cleared.hh"
 #include "zolpa/widgets/new_item.h"
 
 using namespace zl;
 using namespace zl::animation;
+using triang::make_cleared;
 
 ZL_CLASS(Time_Parm, Root, TIME_PARM);
 
-// ---- rulers
-
-void add_ruler_to_mgr(void *ruler, int side_effect)
-{
-    if (!ruler) return;
-    if (!g_batch_mode) {
-        MANAGER *manager = send(Manager, "get-stdmgr");
-        constexpr int pages = 5;
-        int page = 1;
-        while (manager && page <= pages && !send(manager, "add-inter-for-opt", ruler, page)) page++;
-        // Once for all rulers of a large domain: every report waits for the user.
-        static bool were_full;
-        if (page > pages && !were_full) error(".._read_data: to many objects for option menus\n");
-        were_full = page > pages;
-    }
-    // Also without a place: the parameter is a function of time all the same.
-    if (side_effect) send(send(Time_Object, "get-time-ruler"), "add-side-effect", ruler);
-}
-
-void delete_function_rulers(void *rulers, int count, void *time_ruler)
-{
-    ITEM **&array = *static_cast<ITEM ***>(rulers);
-    for (int i = 0; array && i < count; i++) {
-        if (!array[i]) continue;
-        if (time_ruler) send(time_ruler, "remove-side-effect", array[i]);
-        if (!g_batch_mode && standard_manager) send(standard_manager, "remove-inter", array[i]);
-        send(array[i], "delete");
-    }
-    triang::free_array(array, count);
-}
-
 namespace
 {
-
-template <class Value> bool make_cleared(Value *&array, int count)
-{
-    if (count < 1) return true;
-    array = static_cast<Value *>(g_mem_alloc(count * long(sizeof(Value))));
-    if (array) std::fill_n(array, count, Value());
-    return array;
-}
 
 bool resize(TIME_PARM *parm, int whole, int real)
 {

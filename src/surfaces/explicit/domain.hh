@@ -29,12 +29,17 @@ struct Axis {
 
 struct Shape {
     Axis u, v;
+    bool is_triangle = false; // both directions are alike, and each line is shorter than the last
 
+    Shape(Axis u, Axis v, bool is_triangle) : u(u), v(v), is_triangle(is_triangle) {}
     Shape(const DOMAIN_PARM *domain, int part)
         : u{domain->num_u_lines[part], domain->num_u_sub[part] + 1}, v{domain->num_v_lines[part],
                                                                        domain->num_v_sub[part] + 1}
     {
     }
+
+    // Of the line that begins at point `at` of the other direction.
+    int line_length(Axis along, int at) const { return along.points() - (is_triangle ? at : 0); }
 };
 
 // Whether there are parts, and all have cells, but not too many. Clients fill domains, and a file

@@ -1,12 +1,14 @@
 // Domain_Parm, the parameter domain of a surface: its parts, their rulers, and how it is read.
 #include <cmath>
-#include <unistd.h>
 
-#include "kernel/objects/free_hook.hh"
+#include "scene/animation/rulers.hh"
 #include "surfaces/explicit/domain.hh"
+#include "triang/storage/cleared.hh"
 
 using namespace zl;
 using namespace zl::parametric;
+using animation::Range;
+using triang::make_cleared;
 
 ZL_CLASS(Domain_Parm, Root, DOMAIN_PARM);
 
@@ -46,13 +48,6 @@ constexpr struct Count {
               {"num_v_lines", &D::num_v_lines, 2},
               {"num_u_sub", &D::num_u_sub, 0},
               {"num_v_sub", &D::num_v_sub, 0}};
-
-template <class Value> bool make_cleared(Value *&array, int count)
-{
-    if (!triang::resize_array(array, 0, 0, count)) return false;
-    std::fill_n(array, count, Value());
-    return true;
-}
 
 bool make_arrays(DOMAIN_PARM *domain)
 {
@@ -211,41 +206,6 @@ double points_with_spare_parts(const DOMAIN_PARM *domain, int parts)
     return points_in(domain, parts) * domain->max_parts / domain->num_parts;
 }
 
-// A range of which the curve of the distribution is asked only what it can answer.
-class Range
-{
-public:
-    Range(double min, double max, const SPLINE1D *curve, int points)
-        : reversed(!(max > min)), low(reversed ? max : min), high(reversed ? min : max),
-          curve(curve && curve->x && std::isfinite(high - low) ? curve : nullptr), points(points)
-    {
-    }
-
-    double at(int i) const
-    {
-        if (reversed) i = points - 1 - i;
-        return curve ? dstrbn(i, points, low, high, curve)
-                     : std::lerp(low, high, i / (points - 1.));
-    }
-
-    // That the range leaves the curve is said once, not for every point.
-    std::vector<double> all()
-    {
-        std::vector<double> values = {at(0)};
-        if (curve && curve->y[0] <= curve->y[curve->last])
-            for (double *end : {&low, &high})
-                *end = std::clamp(*end, curve->y[0], curve->y[curve->last]);
-        for (int i = 1; i < points; i++) values.push_back(at(i));
-        return values;
-    }
-
-private:
-    bool reversed;
-    double low, high;
-    const SPLINE1D *curve;
-    int points;
-};
-
 Range u_range(const DOMAIN_PARM *d, int part)
 {
     return {*d->u_min[part], *d->u_max[part], d->u_dstrbn[part], Shape(d, part).u.points()};
@@ -315,64 +275,22 @@ bool read_part(FILE *file, DOMAIN_PARM *domain, int part, int frames)
     return true;
 }
 
-bool make_range_ruler(DOMAIN_PARM *domain, int part, const End &end, const std::string &label,
-                      double *time)
-{
-    FUNCTION_BAR1D *ruler = (domain->*end.ruler)[part] =
-        send(Function_Ruler, "new-instance", nullptr, time, (domain->*end.value)[part],
-             label.c_str(), dfDouble);
-    if (!ruler || !ruler->spline) return false;
-    double t = 0;
-    if (!(ruler->spline->flags & SPLINE_FROM_FILE))
-        send((domain->*end.formula)[part], "fun2spline", &t, 0.0, 1.0, 5, label.c_str(),
-             ruler->spline);
-    send(ruler, "set-effect", 1);
-    add_ruler_to_mgr(ruler, 1);
-    return true;
-}
-
-bool read_curve(SPLINE1D *curve, const std::string &label)
-{
-    if (access((label + ".sp").c_str(), R_OK) != 0) return false;
-    printf("file = ::%s.sp:: found\n", label.c_str());
-    return bool(send(curve, "read", label.c_str()));
-}
-
-// The ruler is there for the editor of its curve; its own value means nothing.
-bool make_distribution_ruler(DOMAIN_PARM *domain, int part, const Distribution &distribution,
-                             const std::string &label)
-{
-    SPLINE1D *curve = send(Spline1d, "new-instance", label.c_str());
-    if (!curve) return false;
-    if (!read_curve(curve, label)) {
-        // All that the range reaches over time, whichever way it runs.
-        T_FUN *min = (domain->*distribution.min)[part], *max = (domain->*distribution.max)[part];
-        const double a = std::min(tfun_min(min, 0, 1), tfun_min(max, 0, 1));
-        const double b = std::max(tfun_max(min, 0, 1), tfun_max(max, 0, 1));
-        send(curve, "set-linear", a, b, a, b, 3, 10);
-    }
-    double *pair = new double[2]();
-    FUNCTION_BAR1D *ruler = (domain->*distribution.ruler)[part] =
-        send(Function_Ruler, "new-instance", curve, &pair[0], &pair[1], label.c_str(), dfDouble);
-    send(curve, "delete");
-    const FreeCallback free_pair = [](INSTANCE *, void *p) { delete[] static_cast<double *>(p); };
-    if (!ruler) return free_pair(nullptr, pair), false;
-    when_freed(ruler, free_pair, pair);
-    (domain->*distribution.curve)[part] = curve;
-    send(ruler, "set-effect", 1);
-    add_ruler_to_mgr(ruler, 0);
-    return true;
-}
-
 bool make_rulers(DOMAIN_PARM *domain, int part, const std::string &stem, double *time)
 {
     auto label = [&](const char *name) { return format("%s_%s_%d", stem.c_str(), name, part); };
-    bool made = true;
-    for (const End &end : ends)
-        made = made && make_range_ruler(domain, part, end, label(end.name), time);
-    for (const Distribution &d : distributions)
-        made = made && make_distribution_ruler(domain, part, d, label(d.name));
-    return made || complain("can't create rulers");
+    for (const End &end : ends) {
+        double t = 0;
+        FUNCTION_BAR1D *ruler = (domain->*end.ruler)[part] = animation::formula_ruler(
+            (domain->*end.formula)[part], &t, (domain->*end.value)[part], time, label(end.name));
+        if (!ruler) return complain("can't create rulers");
+    }
+    for (const Distribution &d : distributions) {
+        FUNCTION_BAR1D *ruler = (domain->*d.ruler)[part] = animation::distribution_ruler(
+            (domain->*d.min)[part], (domain->*d.max)[part], label(d.name), label(d.name));
+        if (!ruler) return complain("can't create rulers");
+        (domain->*d.curve)[part] = ruler->spline;
+    }
+    return true;
 }
 
 } // namespace

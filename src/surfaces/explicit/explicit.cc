@@ -3,7 +3,7 @@
 
 #include <rpc/xdr.h>
 
-#include "projects/project.hh"
+#include "projects/new_object.hh"
 
 using namespace zl;
 using namespace zl::parametric;
@@ -128,18 +128,23 @@ extern "C" void *explicit_get_extension()
 }
 ZL_METHOD(Explicit, "get-extension", explicit_get_extension, 0);
 
-/// Writes or reads what has been computed. The domain and the formulas are not stored.
-extern "C" void *explicit_xdr(XDR *xdrs)
+void *parametric::code_as_surface(XDR *xdrs, const CLASS *isa)
 {
-    Self<EXPLICIT> self(on_instance);
+    Self<SURFACE> self(on_instance);
     if (!self) return self.refuse();
     int version = 1;
     const bool coded = g_xdr_version(xdrs, &version) && g_xdr_superclass(xdrs, self);
-    if (coded && xdrs->x_op == XDR_DECODE && self->isa == Explicit) {
+    if (coded && xdrs->x_op == XDR_DECODE && self->isa == isa) {
         send(self, "update");
         send(Time_Object, "update-panel");
     }
     return self.done_if(coded);
+}
+
+/// Writes or reads what has been computed. The domain and the formulas are not stored.
+extern "C" void *explicit_xdr(XDR *xdrs)
+{
+    return code_as_surface(xdrs, Explicit);
 }
 ZL_METHOD(Explicit, "xdr", explicit_xdr, changes);
 
@@ -153,10 +158,7 @@ extern "C" void *explicit_set_compute_arg()
 
 extern "C" void *project_explicit_add()
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
-    EXPLICIT *surface = send(Explicit, "new-instance", "explicit");
-    return self.done_if(surface && send(self, "set-object", surface));
+    return add_new_object(Explicit, "explicit");
 }
 
 ZL_PROJECT("explicit", project_explicit_setup, offered)

@@ -1,9 +1,10 @@
-// What Explicit shares with Dedevez: task files, formulas, parameter lines and the hooks of
-// clients.
+// What Explicit shares with the other computed surfaces and curves: task files, formulas, parameter
+// lines and the hooks of clients.
 #pragma once
 
 #include <dlfcn.h>
 
+#include <cmath>
 #include <functional>
 #include <memory>
 
@@ -12,27 +13,49 @@
 namespace zl::parametric
 {
 
+// What all task files begin with: the task, the frames and the parameters.
+class TaskHead
+{
+public:
+    struct Complaints {
+        std::string no_file, task, frames, parameters;
+    };
+
+    bool read(TIME_OBJECT *object, const char *directory, const char *extension,
+              const Complaints &complaints);
+
+    FILE *stream() const { return file.get(); } // for what follows
+
+private:
+    std::unique_ptr<FILE, int (*)(FILE *)> file{nullptr, fclose};
+};
+
 // The task file of a surface, entry by entry. Each step reports its failure in the name of the
 // class, which is given in small letters.
-class TaskFile
+class TaskFile : public TaskHead
 {
 public:
     TaskFile(SURFACE *surface, const char *directory, const char *class_name,
              const char *extension);
 
-    bool read_head();   // the task, the frames and the parameters
+    bool read_head();
     bool read_domain(); // and sends "set-compute-arg"
     bool read_formulas();
 
-    FILE *stream() const { return file.get(); }
-
 private:
-    bool refuse(const char *what) const;
+    std::string mistake(const char *what) const;
 
     SURFACE *surface;
     const char *directory, *class_name, *extension;
-    std::unique_ptr<FILE, int (*)(FILE *)> file;
 };
+
+// The body of "xdr" for a class that stores nothing of its own.
+void *code_as_surface(XDR *xdrs, const CLASS *isa);
+
+inline bool is_finite(const Vec3 &p)
+{
+    return std::isfinite(p[0]) && std::isfinite(p[1]) && std::isfinite(p[2]);
+}
 
 // The three formulas of a surface, with the present values of its parameters.
 class Formulas
@@ -57,6 +80,12 @@ private:
 
 // The number in the grids of point (i, j) of a part.
 using Numbering = std::function<int(int part, int i, int j)>;
+
+// Gives a grid the parameter lines of its parts.
+void assign_lines(GEOM2D *grid, const std::vector<Shape> &parts, const Numbering &number);
+
+// Draws a patch for each cell between them. Answers false when the grid has not such lines.
+bool draw_cells(GRAPHICDEVICE *device, GEOM2D *grid, const std::vector<Shape> &parts);
 
 // Makes the parameter lines of all grids of the model that have at least so many points.
 void assign_lines(EXPLICIT *surface, int points, const Numbering &number);

@@ -1,8 +1,8 @@
 // The parameter lines of surfaces over a domain: how they are made, drawn and printed.
-#include <numeric>
 #include <span>
 
 #include "devices/common/device_state.hh"
+#include "geom2d/build/grids.hh"
 #include "manager/items/members.hh"
 #include "scene/tree/scene.hh"
 #include "surfaces/explicit/explicit.hh"
@@ -28,23 +28,30 @@ CHAIN *g_chain_assure_len(CHAIN *chain, int n, CLASS *isa)
 namespace
 {
 
+std::vector<Shape> shapes_of(const DOMAIN_PARM *domain)
+{
+    std::vector<Shape> parts;
+    for (int part = 0; part < domain->num_parts; part++) parts.emplace_back(domain, part);
+    return parts;
+}
+
 // The horizontal lines are those of constant u.
-void assign_family(GEOM2D *grid, bool horizontal, const DOMAIN_PARM *domain,
+void assign_family(GEOM2D *grid, bool horizontal, const std::vector<Shape> &parts,
                    const Numbering &number)
 {
     CHAIN *&family = horizontal ? grid->hor : grid->ver;
     if (!family) family = send(Chain, "new-instance", horizontal ? "hor" : "ver");
-    const int *counts = horizontal ? domain->num_u_lines : domain->num_v_lines;
-    const int count = std::accumulate(counts, counts + domain->num_parts, 0);
+    int count = 0;
+    for (const Shape &shape : parts) count += horizontal ? shape.u.lines : shape.v.lines;
     const std::vector<CONS *> lines = lines_of(g_chain_assure_len(family, count, Cons));
     if (int(lines.size()) < count) return;
     auto next = lines.begin();
-    for (int part = 0; part < domain->num_parts; part++) {
-        const Shape shape(domain, part);
+    for (int part = 0; part < int(parts.size()); part++) {
+        const Shape &shape = parts[part];
         const Axis across = horizontal ? shape.u : shape.v, along = horizontal ? shape.v : shape.u;
         for (int at = 0; at < across.points(); at += across.step) {
-            CONS *line = g_cons_check(*next++, grid, along.points());
-            for (int k = 0; line && k < along.points(); k++)
+            CONS *line = g_cons_check(*next++, grid, shape.line_length(along, at));
+            for (int k = 0; line && k < line->number_of_points; k++)
                 line->vertex[k] = horizontal ? number(part, at, k) : number(part, k, at);
         }
     }
@@ -52,14 +59,20 @@ void assign_family(GEOM2D *grid, bool horizontal, const DOMAIN_PARM *domain,
 
 } // namespace
 
+void parametric::assign_lines(GEOM2D *grid, const std::vector<Shape> &parts,
+                              const Numbering &number)
+{
+    for (bool horizontal : {true, false}) assign_family(grid, horizontal, parts, number);
+}
+
 void parametric::assign_lines(EXPLICIT *surface, int points, const Numbering &number)
 {
+    const std::vector<Shape> parts = shapes_of(surface->domain_parm);
     for (const CHAIN *link : links_of(surface->model))
         for (const TIMESTEP *step : steps_in(link))
             if (GEOM2D *grid = as_geom2d(step->pre_object);
                 grid && grid->number_of_points >= points)
-                for (bool horizontal : {true, false})
-                    assign_family(grid, horizontal, surface->domain_parm, number);
+                assign_lines(grid, parts, number);
 }
 
 /// Gives all computed grids of the model their parameter lines. Returns NULL when there is no
@@ -88,52 +101,67 @@ namespace
 using Lines = std::span<CONS *const>;
 
 // Takes the lines of a part from the front of those of its family. None when they do not fit.
-Lines take_lines(Lines &family, Axis across, Axis along, GEOM2D *grid)
+Lines take_lines(Lines &family, const Shape &shape, Axis across, Axis along, GEOM2D *grid)
 {
     if (int(family.size()) < across.lines) return {};
     const Lines lines = family.first(across.lines);
     family = family.subspan(across.lines);
-    for (const CONS *line : lines)
-        if (line->number_of_points < along.points() || !lies_on(line, mesh_of(grid))) return {};
+    for (int k = 0; k < across.lines; k++)
+        if (lines[k]->number_of_points < shape.line_length(along, k * across.step) ||
+            !lies_on(lines[k], mesh_of(grid)))
+            return {};
     return lines;
 }
 
 void draw_part(GRAPHICDEVICE *device, const GEOM2D *grid, const Shape &shape, Lines hor, Lines ver)
 {
+    auto visit = [=](int point) {
+        device->patch_normal(grid->normal[point]);
+        device->patch_vertex(point_at(grid, point));
+    };
     auto follow = [=](const CONS *line, int from, int to) {
-        for (int k = from; k != to; k += to > from ? 1 : -1) {
-            device->patch_normal(grid->normal[line->vertex[k]]);
-            device->patch_vertex(point_at(grid, line->vertex[k]));
-        }
+        for (int k = from; k != to; k += to > from ? 1 : -1) visit(line->vertex[k]);
     };
     const int su = shape.u.step, sv = shape.v.step;
-    for (int a = 0; a < shape.u.cells(); a++)
-        for (int b = 0; b < shape.v.cells(); b++) {
+    // No line runs along the third side of a triangle. Its points are found by their numbers,
+    // unless sewing has changed these.
+    const TriangleGrid triangle = {shape.u.points()};
+    const int first = hor.front()->vertex[0];
+    const bool is_in_order = hor.back()->vertex[0] == first + triangle.points() - 1;
+    for (int a = 0; a < shape.u.cells(); a++) {
+        const int cells = shape.v.cells() - (shape.is_triangle ? a : 0);
+        for (int b = 0; b < cells; b++) {
             device->begin_patch();
             follow(hor[a], b * sv, (b + 1) * sv);
-            follow(ver[b + 1], a * su, (a + 1) * su);
-            follow(hor[a + 1], (b + 1) * sv, b * sv);
+            if (shape.is_triangle && b == cells - 1) { // cut in half by the third side
+                visit(hor[a]->vertex[cells * sv]);
+                for (int k = 1; is_in_order && k < su; k++)
+                    visit(first + triangle.at(a * su + k, cells * sv - k));
+            } else {
+                follow(ver[b + 1], a * su, (a + 1) * su);
+                follow(hor[a + 1], (b + 1) * sv, b * sv);
+            }
             follow(ver[b], (a + 1) * su, a * su);
             device->end_patch();
         }
+    }
 }
 
-bool draw_cells(GRAPHICDEVICE *device, GEOM2D *grid, const DOMAIN_PARM *domain)
+} // namespace
+
+bool parametric::draw_cells(GRAPHICDEVICE *device, GEOM2D *grid, const std::vector<Shape> &parts)
 {
-    if (!grid || !is_usable(domain) || !update_normals(grid) || !grid->normal) return false;
+    if (!grid || !update_normals(grid) || !grid->normal) return false;
     const std::vector<CONS *> all_hor = lines_of(grid->hor), all_ver = lines_of(grid->ver);
     Lines rest_hor = all_hor, rest_ver = all_ver;
-    for (int part = 0; part < domain->num_parts; part++) {
-        const Shape shape(domain, part);
-        const Lines hor = take_lines(rest_hor, shape.u, shape.v, grid);
-        const Lines ver = take_lines(rest_ver, shape.v, shape.u, grid);
+    for (const Shape &shape : parts) {
+        const Lines hor = take_lines(rest_hor, shape, shape.u, shape.v, grid);
+        const Lines ver = take_lines(rest_ver, shape, shape.v, shape.u, grid);
         if (hor.empty() || ver.empty()) return false;
         draw_part(device, grid, shape, hor, ver);
     }
     return true;
 }
-
-} // namespace
 
 /// Displays the parameter lines. A device that fills patches gets one for each cell between them.
 extern "C" void *explicit_lines_disp()
@@ -155,7 +183,8 @@ extern "C" void *explicit_lines_disp()
         return self.done();
     }
     for (const CHAIN *link : links_of(state))
-        if (!draw_cells(device, as_geom2d(link->object), self->domain_parm))
+        if (!is_usable(self->domain_parm) ||
+            !draw_cells(device, as_geom2d(link->object), shapes_of(self->domain_parm)))
             return give_up("not enough lines");
     return self.done();
 }

@@ -5,40 +5,49 @@
 using namespace zl;
 using namespace zl::parametric;
 
+bool TaskHead::read(TIME_OBJECT *object, const char *directory, const char *extension,
+                    const Complaints &complaints)
+{
+    FILE *opened;
+    if (!g_open_input_file(&opened, object->name, directory, extension))
+        return error(complaints.no_file.c_str());
+    file.reset(opened);
+    const int task = g_read_task(stream(), object->allowed_tasks);
+    if (!task) return error(complaints.task.c_str());
+    object->task = task;
+    if (!get_frame_number(stream(), object)) return error(complaints.frames.c_str());
+    return g_time_parm_get_data(stream(), object->time_parm, object->name, directory,
+                                object->time) ||
+           error(complaints.parameters.c_str());
+}
+
 TaskFile::TaskFile(SURFACE *surface, const char *directory, const char *class_name,
                    const char *extension)
-    : surface(surface), directory(directory), class_name(class_name), extension(extension),
-      file(nullptr, fclose)
+    : surface(surface), directory(directory), class_name(class_name), extension(extension)
 {
 }
 
-bool TaskFile::refuse(const char *what) const
+std::string TaskFile::mistake(const char *what) const
 {
-    return error(format("%s_read_data: %s: %s\n", class_name, err_in_inp, what).c_str());
+    return format("%s_read_data: %s: %s\n", class_name, err_in_inp, what);
 }
 
 bool TaskFile::read_head()
 {
-    FILE *opened;
-    if (!g_open_input_file(&opened, surface->name, directory, extension))
-        return error(format("%s-read-data: can't open inputfile\n", class_name).c_str());
-    file.reset(opened);
-    const int task = g_read_task(stream(), surface->allowed_tasks);
-    if (!task) return refuse("unknown task");
+    const int task = surface->task;
+    const bool was_read =
+        read(surface::as_animation(surface), directory, extension,
+             {format("%s-read-data: can't open inputfile\n", class_name), mistake("unknown task"),
+              mistake("unknown frame no."), mistake("error in time_parm")});
     if (task != surface->task) refer(surface->model, nullptr);
-    surface->task = task;
-    if (!get_frame_number(stream(), surface::as_animation(surface)))
-        return refuse("unknown frame no.");
-    return g_time_parm_get_data(stream(), surface->time_parm, surface->name, directory,
-                                surface->time) ||
-           refuse("error in time_parm");
+    return was_read;
 }
 
 bool TaskFile::read_domain()
 {
     if (!g_domain_parm_get_data(stream(), as_explicit(surface), surface->name, directory,
                                 surface->time))
-        return refuse("error in domain_parm");
+        return error(mistake("error in domain_parm").c_str());
     as_explicit(surface)->compute_arg = nullptr;
     send(surface, "set-compute-arg");
     return true;
@@ -85,3 +94,23 @@ extern "C" void *surface_read_data(const char *directory)
     return self.done();
 }
 ZL_METHOD(Surface, "read-data", surface_read_data, changes);
+
+/// Reads the file with the extension "ex" in the same way, goes on with the domain and the formulas
+/// of x, y and z, and computes all frames. Moving a ruler computes them anew.
+extern "C" void *explicit_read_data(const char *directory)
+{
+    Self<EXPLICIT> self(on_instance);
+    if (!self) return self.refuse();
+    SURFACE *surface = as_surface<EXPLICIT>(self);
+    TaskFile file(surface, directory, "explicit", "ex");
+    if (!file.read_head() || !file.read_domain() || !file.read_formulas())
+        return self.done(nullptr);
+    animation::connect_rulers(surface::as_animation(surface));
+    send(self->domain_parm, "set-instance", surface);
+    send(self->domain_parm, "set-action", "parameter-changed");
+    if (!send(self, "list-alloc")) return self.done(nullptr);
+    send(self, "update");
+    send(self, "compute-video-send");
+    return self.done();
+}
+ZL_METHOD(Explicit, "read-data", explicit_read_data, changes);

@@ -4,7 +4,7 @@
 
 #include <rpc/xdr.h>
 
-#include "projects/project.hh"
+#include "projects/new_object.hh"
 #include "zolpa/kernel/textdev.h"
 
 using namespace zl;
@@ -286,10 +286,7 @@ extern "C" void *project_dedevez_exit()
 
 extern "C" void *project_dedevez_add()
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
-    DEDEVEZ *surface = send(Dedevez, "new-instance", "dedevez");
-    return self.done_if(surface && send(self, "set-object", surface));
+    return add_new_object(Dedevez, "dedevez");
 }
 
 ZL_PROJECT("dedevez", project_dedevez_setup, offered)
