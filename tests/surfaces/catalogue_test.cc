@@ -227,8 +227,7 @@ TEST(Catalogue, NoPositionOfARulerEndsTheProcess)
             const Value before = variable;
             for (Value value : values) {
                 variable = value;
-                bool computed;
-                printed(2, [&] { computed = surface.compute(); });
+                const bool computed = surface.compute();
                 EXPECT_TRUE(computed ? std::isfinite(extent(surface.grid()))
                                      : surface.said("ERROR") && !surface.grid()->number_of_points)
                     << value;

@@ -105,6 +105,22 @@ TEST(Explicit, BuiltInMapsSatisfyTheirEquations)
     EXPECT_POINT(point_at(turning.grid(), 0), -2, 3, 0);
 }
 
+TEST(Explicit, FormulasGiveTheSameForAGridAsForEachPoint)
+{
+    for (const char *formulas :
+         {"a; -x; y^3;", "(1+x)^(y-a); 2^y/(1+x*y); pi*exp(-x)*sin(x+y)-.5;"}) {
+        const Parametrised sheet("sheet", task("0; 1; 3;", formulas));
+        sheet->domain_parm->num_u_lines[0] = 33; // two bands of rows, and one more row
+        ASSERT_TRUE(send(sheet, "compute-send")) << sheet.output;
+        GEOM2D *grid = sheet.grid(), *plane = sheet.grid(&EXPLICIT::domain);
+        for (int k = 0; k < grid->number_of_points; k++) {
+            const Vec3 at_once = point_at(grid, k);
+            send(sheet, "compute-explicit", grid, k, plane->x[k], plane->y[k]);
+            ASSERT_EQ(point_at(grid, k), at_once) << formulas << k;
+        }
+    }
+}
+
 TEST(Explicit, FollowsItsRulersAndKeepsTheLastGoodSurface)
 {
     Parametrised sheet("sheet", task("0; 1; 1;", "x; y; sqrt(a)*x;"));

@@ -127,21 +127,6 @@ bool is_instance_of(const CLASS *isa, const void *object)
     return instance;
 }
 
-double integer_power(double x, int exponent)
-{
-    // Small powers are products, many times faster than the general function.
-    switch (exponent) {
-    case 2:
-        return x * x;
-    case 3:
-        return x * x * x;
-    case 4:
-        return x * x * (x * x);
-    default:
-        return std::pow(x, exponent);
-    }
-}
-
 } // namespace
 
 double fn_eval(T_FUN *self, const double *values)

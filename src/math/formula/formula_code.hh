@@ -12,6 +12,21 @@ inline double positive(double x)
     return x > 0 ? x : 0;
 }
 
+inline double integer_power(double x, int exponent)
+{
+    // Small powers are products, many times faster than the general function.
+    switch (exponent) {
+    case 2:
+        return x * x;
+    case 3:
+        return x * x * x;
+    case 4:
+        return x * x * (x * x);
+    default:
+        return std::pow(x, exponent);
+    }
+}
+
 struct FormulaFunction {
     const char *name;
     double (*function)(double);

@@ -121,6 +121,13 @@ public:
         return built_in ? built_in->map(settings, u, v) : formulas(u, v);
     }
 
+    // Formulas are much faster for a whole grid. Answers false for the other maps.
+    bool on_grid(const Parameters &at, double *out)
+    {
+        if (!built_in) formulas.on_grid(at, out);
+        return !built_in;
+    }
+
 private:
     const TIME_PARM *parm;
     Settings settings;
@@ -233,7 +240,7 @@ public:
         for_each_argument([&](int k, COMPLEX z) {
             put_point(plane, k, {z.re, z.im, 0});
             if (is_direct)
-                put_point(image, k, points[k]);
+                put_point(image, k, point(k));
             else
                 send(surface, "compute-explicit", image, k, z.re, z.im);
         });
@@ -252,6 +259,11 @@ private:
             }
     }
 
+    Vec3 point(int k) const
+    {
+        return {points[k], points[grid.points() + k], points[2 * grid.points() + k]};
+    }
+
     bool find_arguments()
     {
         return !surface->compute_arg || survives([&] {
@@ -264,10 +276,16 @@ private:
     {
         Map map(surface);
         if (!map.is_complete()) return false;
-        points.reserve(grid.points());
-        for_each_argument([&](int, COMPLEX z) { points.push_back(map(z.re, z.im)); });
-        const int k = int(std::ranges::find_if_not(points, is_finite) - points.begin());
-        return k == grid.points() ||
+        const long n = grid.points();
+        points = std::make_unique_for_overwrite<double[]>(3 * n);
+        if (!mapped.empty() || !map.on_grid(parameters, points.get()))
+            for_each_argument([&](int k, COMPLEX z) {
+                const Vec3 p = map(z.re, z.im);
+                for (int c = 0; c < 3; c++) points[c * n + k] = p[c];
+            });
+        int k = 0;
+        while (k < n && is_finite(point(k))) k++;
+        return k == n ||
                error(format("explicit_compute_send: %s has no finite point for u = %g, v = %g",
                             surface->name, parameters.u[k / grid.columns],
                             parameters.v[k % grid.columns])
@@ -277,8 +295,8 @@ private:
     EXPLICIT *surface;
     Parameters parameters;
     DomainGrid grid = {};
-    std::vector<COMPLEX> mapped; // with an argument map only
-    std::vector<Vec3> points;
+    std::vector<COMPLEX> mapped;      // with an argument map only
+    std::unique_ptr<double[]> points; // all x, all y, all z
 };
 
 } // namespace

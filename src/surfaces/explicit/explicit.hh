@@ -8,6 +8,7 @@
 #include <functional>
 #include <memory>
 
+#include "math/formula/formula_grid.hh"
 #include "surfaces/explicit/domain.hh"
 
 namespace zl::parametric
@@ -71,6 +72,15 @@ public:
         values[0] = u;
         values[1] = v;
         return {x->eval(x, values), y->eval(y, values), z->eval(z, values)};
+    }
+
+    // For all points of a grid: their x, then their y, then their z.
+    void on_grid(const Parameters &at, double *out)
+    {
+        for (T_FUN *formula : {x, y, z}) {
+            evaluate_on_grid(formula, values, at.u, at.v, out);
+            out += at.u.size() * at.v.size();
+        }
     }
 
 private:
