@@ -277,8 +277,8 @@ private:
         Map map(surface);
         if (!map.is_complete()) return false;
         const long n = grid.points();
-        points = std::make_unique_for_overwrite<double[]>(3 * n);
-        if (!mapped.empty() || !map.on_grid(parameters, points.get()))
+        if (long(points.size()) < 3 * n) points.resize(3 * n);
+        if (!mapped.empty() || !map.on_grid(parameters, points.data()))
             for_each_argument([&](int k, COMPLEX z) {
                 const Vec3 p = map(z.re, z.im);
                 for (int c = 0; c < 3; c++) points[c * n + k] = p[c];
@@ -295,8 +295,9 @@ private:
     EXPLICIT *surface;
     Parameters parameters;
     DomainGrid grid = {};
-    std::vector<COMPLEX> mapped;      // with an argument map only
-    std::unique_ptr<double[]> points; // all x, all y, all z
+    std::vector<COMPLEX> mapped; // with an argument map only
+    static inline std::vector<double>
+        points; // all x, all y, all z; the room is kept for the next frame
 };
 
 } // namespace
