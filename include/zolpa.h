@@ -12,6 +12,7 @@
 #include "zolpa/math.h"
 #include "zolpa/menus.h"
 #include "zolpa/mesh.h"
+#include "zolpa/mesh3d.h"
 #include "zolpa/meshdisp.h"
 #include "zolpa/projects.h"
 #include "zolpa/scene.h"

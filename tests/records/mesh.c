@@ -1,6 +1,7 @@
 #include "record.h"
 
 #include <zolpa/mesh.h>
+#include <zolpa/mesh3d.h>
 
 FIELD(VINH, pweight)
 FIELD(HELEMENT2D, has_children)
@@ -26,3 +27,4 @@ FIELD(FM_T_FUN_DATA, compiles)
 FIELD(FSEL_SLOT, modifier)
 FIELD(SURFMESH, post_processing)
 FIELD(SURFMESH_VERTEX, normal)
+FIELD(CLIPM_SECTION, dimension_of_value)

@@ -53,6 +53,8 @@ int g_plane_reflect(const VEC3 plane[3], MATRIX44 m);
 
 /* Counter-clockwise for those who look against the direction from line[0] to line[1]. */
 int g_line_rotate(const VEC3 line[2], double angle, MATRIX44 m);
+/* The same by the angle with this sine and cosine. */
+int g_line_rotate_sc(const VEC3 line[2], double sine, double cosine, MATRIX44 m);
 
 /* The point at t, from 0 to 1, of the arc from a to b around the axis through c with direction n;
  * the full circle when b is a. */

@@ -81,12 +81,12 @@ ITEM *controls::slider(const char *name, double *fraction)
     return sized(new_item(Slider, I_Name, name, I_Var, fraction, dfDouble, I_End), 1, 1);
 }
 
-ITEM *controls::timed(CLASS *isa, const char *name, double *variable, double constant,
-                      const char *curve_name)
+ITEM *controls::timed(CLASS *isa, const char *name, void *variable, double constant,
+                      const char *curve_name, int type)
 {
     SPLINE1D *curve = send(Spline1d, "new-instance", curve_name ? curve_name : name);
     send(curve, "set-linear", constant, constant, 0.0, 1.0, 3, 10);
-    ITEM *bar = send(isa, "new-instance", curve, &g_maintime, variable, name, dfDouble);
+    ITEM *bar = send(isa, "new-instance", curve, &g_maintime, variable, name, type);
     send(curve, "delete");
     return sized(bar, 1, 1);
 }

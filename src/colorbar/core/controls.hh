@@ -45,8 +45,8 @@ ITEM *selector(const char *name, double height, const std::vector<Page> &pages, 
 ITEM *color_selector(const char *name, double *color);
 ITEM *slider(const char *name, double *fraction);
 // A Function_Ruler or Function_Slider whose curve over the main time begins as a constant.
-ITEM *timed(CLASS *isa, const char *name, double *variable, double constant,
-            const char *curve_name = nullptr);
+ITEM *timed(CLASS *isa, const char *name, void *variable, double constant,
+            const char *curve_name = nullptr, int type = dfDouble);
 ITEM *ranged(Member bar, double min, double max, double offset, double scale);
 // A Cycle_Button or ComboButton.
 ITEM *choice(CLASS *isa, const char *name, const BUTTON_LABEL *labels, int value, void *target,

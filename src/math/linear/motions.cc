@@ -119,6 +119,11 @@ int g_line_rotate(const VEC3 line[2], double angle, MATRIX44 m)
     return 1;
 }
 
+int g_line_rotate_sc(const VEC3 line[2], double sine, double cosine, MATRIX44 m)
+{
+    return g_line_rotate(line, std::atan2(sine, cosine), m);
+}
+
 int g_circle(const VEC3 c, const VEC3 n, const VEC3 a, const VEC3 b, double t, VEC3 out)
 {
     double angle = 2 * std::numbers::pi;

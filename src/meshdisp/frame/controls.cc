@@ -119,6 +119,13 @@ Control timed_ruler(const char *label, double &variable, double constant, const 
     });
 }
 
+Control timed_ruler(const char *label, int &variable, double constant)
+{
+    return custom([=, &variable] {
+        return controls::timed(Function_Ruler, label, &variable, constant, nullptr, dfInt);
+    });
+}
+
 Control layer_button(const char *label, std::function<ITEM *()> make_layer, double width)
 {
     Control control = custom(
@@ -199,6 +206,7 @@ struct ControlPanel::Parts {
         ITEM *item = nullptr;
         bool is_wanted = false;
     };
+    static constexpr double title_and_border = 1.25;
     const char *label;
     std::vector<Row> rows = {};
     GROUP *group = nullptr;
@@ -232,7 +240,7 @@ struct ControlPanel::Parts {
 
     void lay_out()
     {
-        constexpr double width = 12, title_and_border = 1.25;
+        constexpr double width = 12;
         for (const Row &row : rows)
             if (is_member(row)) send(group, "remove-inter", row.item);
         send(group, "set-pref-size", width, height() + title_and_border);
@@ -259,6 +267,17 @@ void ControlPanel::relabel(const char *label)
 void ControlPanel::update() const
 {
     if (parts.group) send(parts.group, "update");
+}
+
+Control subpanel(const char *name, std::vector<Control> controls)
+{
+    ControlPanel inner(name, std::move(controls));
+    for (auto &row : inner.parts.rows) row.is_wanted = true;
+    Control control = {
+        [inner](Frame &frame) mutable { return reinterpret_cast<ITEM *>(inner.prepare(frame)); }, 1,
+        inner.parts.height() + inner.parts.title_and_border};
+    control.refresh = [inner](ITEM *, Frame &frame) mutable { inner.prepare(frame); };
+    return control;
 }
 
 GROUP *ControlPanel::prepare(Frame &frame)

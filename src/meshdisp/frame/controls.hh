@@ -49,6 +49,7 @@ Control slider(const char *label, double &variable, Range range = {0, 1}, double
 // A Function_Ruler. Its curve over the main time begins as a constant.
 Control timed_ruler(const char *label, double &variable, double constant = 0,
                     const char *curve_name = nullptr);
+Control timed_ruler(const char *label, int &variable, double constant);
 // Opens a layer that is made when it is first needed, and goes away with the button.
 Control layer_button(const char *label, std::function<ITEM *()> make_layer, double width = 1);
 // Such a layer's button "dismiss".
@@ -59,6 +60,8 @@ Control vector_color_button(VEC3 color);
 Control button(const char *label, const char *method, double width = 1);
 // Opens the editor of the frame's colour bar. `getter` says which of the bar's buttons it is.
 Control bar_button(double width = 1, const char *getter = "get-button");
+// A titled group of controls, all of which are always shown.
+Control subpanel(const char *name, std::vector<Control> controls);
 // Any other item: custom([] { return new_item(...); }, 0.5). The panel gives it its size.
 template <class Make> Control custom(Make make, double width = 1, double height = 1)
 {
@@ -92,6 +95,7 @@ public:
     int lens_active = 0; // the variable of lens_box
 
 private:
+    friend Control subpanel(const char *name, std::vector<Control> controls);
     struct Parts;
     Parts &parts;
 };

@@ -20,7 +20,12 @@ Frame::Frame(void *(*display)(), const Complaint &no_receiver)
 
 Frame::~Frame()
 {
-    for (auto undo = undos.rbegin(); undo != undos.rend(); ++undo) (*undo)();
+    restore();
+}
+
+void Frame::restore()
+{
+    for (; !undos.empty(); undos.pop_back()) undos.back()();
 }
 
 void *Frame::fail()
@@ -66,9 +71,14 @@ void Frame::admit_low_quality()
 void Frame::show(ControlPanel &shown)
 {
     panel = &shown;
+    show(shown, key);
+}
+
+void Frame::show(ControlPanel &shown, const void *panel_key)
+{
     GROUP *group = shows_panels() ? shown.prepare(*this) : nullptr;
     // With other displays between two objects of this one, the manager asks twice.
-    if (!group || !send(standard_manager, "new-handle", key, 1) || group->group) return;
+    if (!group || !send(standard_manager, "new-handle", panel_key, 1) || group->group) return;
     send(group, "update"); // other panels may share its variables
     send(standard_manager, "add-inter", group);
 }

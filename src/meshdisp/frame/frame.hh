@@ -64,6 +64,8 @@ public:
 
     // Shows the panel while the manager draws this display.
     void show(ControlPanel &panel);
+    // A further panel, which all displays that give this key share.
+    void show(ControlPanel &panel, const void *shared_key);
     // The same for an item that several displays share, such as the rulers of a plane.
     void show_shared(void *item) const;
     // Whether a manager is drawing, so that items are worth making.
@@ -104,6 +106,8 @@ public:
     }
     // Anything else. The last one comes first.
     void at_end(std::function<void()> undo) { undos.push_back(std::move(undo)); }
+    // Does all that now, before something is drawn that needs the device as it was.
+    void restore();
 
 private:
     Self<INSTANCE> self;

@@ -9,6 +9,13 @@
 namespace zl::display
 {
 
+// Whether a level lies in the range of a colour bar, or the bar repeats its colours beyond.
+inline bool has_lines_at(const COLORBAR *bar, double level)
+{
+    return (level >= bar->min && level <= bar->max) || bar->oor_mode == CB_OOR_NONE_REPEAT ||
+           bar->oor_mode == CB_OOR_REPEAT;
+}
+
 class ValuePainter
 {
 public:

@@ -1,0 +1,42 @@
+// The frame of the displays that draw on the clip plane g_mplane_parm. They do not walk the mesh:
+// they send it "clip", and draw the polygons that come back.
+#pragma once
+
+#include "mesh/functions/evaluator.hh"
+#include "mesh3d/clip/surfaces.hh"
+#include "meshdisp/frame/frame.hh"
+#include "meshdisp/frame/polygons.hh"
+
+namespace zl::display
+{
+
+class ClipFrame : public FrameOf<GENMESH3D>
+{
+public:
+    // Shows the rulers of the plane.
+    ClipFrame(void *(*display)(), const Complaint &no_receiver);
+
+    // The function is the mesh's f_data, unless the user has chosen one for this very slot.
+    void use_function(const char *slot);
+
+    // draw(CLIPM_SECTION &) for each polygon. The frame fails when the user breaks it off.
+    template <class Draw> void clip(Draw draw)
+    {
+        send_clip([](CLIPM_SECTION *at) { (*static_cast<Draw *>(at->callback_data))(*at); }, &draw);
+    }
+    void send_clip(CLIPM_CALLBACK callback, void *data);
+
+    GENMESH_FDATA *function = nullptr; // NULL when the mesh has none that can be evaluated
+};
+
+inline Corners corners_of(const CLIPM_SECTION &section)
+{
+    return first(section.points, section.count);
+}
+
+inline const double *coord_of(const CLIPM_SECTION &section, size_t corner)
+{
+    return section.coords + corner * section.element->descr->dimension_of_coord;
+}
+
+} // namespace zl::display

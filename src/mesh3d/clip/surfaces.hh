@@ -1,0 +1,25 @@
+// The value functions of the clip displays: negative on the side that is kept.
+#pragma once
+
+#include "math/linear/vec3.hh"
+#include "zolpa/mesh3d/clip.h"
+
+namespace zl::display
+{
+
+// The data are a normal of any length and a distance, as in g_mplane_parm.
+inline double plane(double *point, void *data)
+{
+    const double *parm = static_cast<const double *>(data);
+    return dot(parm, point) - parm[3];
+}
+
+// The data are those of mball_parm.
+inline double ball(double *point, void *data)
+{
+    const double *parm = static_cast<const double *>(data);
+    const Vec3 offset = Vec3(point) - parm;
+    return (parm[3] >= 0 ? dot(offset, offset) : -dot(offset, offset)) - parm[3];
+}
+
+} // namespace zl::display
