@@ -173,6 +173,24 @@ void compare_level_surfaces(GENMESH3D *flat, GENMESH3D *macros)
     against_plain_loop("level surface of an HMesh3d", macros);
 }
 
+void compare_plane_sections(GENMESH3D *flat, GENMESH3D *macros)
+{
+    const Vec3 normal = {0.3, 0.4, 0.8};
+    normal.copy_to(g_mplane_parm);
+    g_mplane_parm[3] = 0.1;
+    std::vector<double> heights(points.size());
+    const auto plainly = [&] {
+        for (size_t i = 0; i < points.size(); i++) heights[i] = dot(normal, points[i]);
+        cut_plainly(heights, 0.1);
+    };
+    compare(
+        "plane section of a Mesh3d", [=] { send(flat, "clip-plane-disp"); }, "plain loop", plainly,
+        3.5, 8);
+    compare(
+        "plane section of an HMesh3d", [=] { send(macros, "clip-plane-disp"); }, "plain loop",
+        plainly, 3.5, 8);
+}
+
 void compare_depths()
 {
     ReferenceMesh cube({.shape = tetrahedra, .cells = 1, .levels = 7, .low = -1});
@@ -198,5 +216,6 @@ int main()
     make_arrays();
     GENMESH3D *flat = describe_mesh(Mesh3d), *macros = describe_mesh(HMesh3d);
     compare_level_surfaces(flat, macros);
+    compare_plane_sections(flat, macros);
     compare_depths();
 }
