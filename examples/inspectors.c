@@ -103,6 +103,7 @@ int main(void)
     ZOLPA(shadow, "connect")("solid", torus, "shadow");
 
     g_project_add("scene-tree");
+    g_project_add("item-edit");
     g_project_add("inode-edit");
     return ZOLPA(manager, "handle")(new_scene(torus, new_scene(shadow, NULL))) ? 0 : 1;
 }

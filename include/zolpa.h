@@ -20,4 +20,10 @@
 #include "zolpa/triang.h"
 #include "zolpa/widgets.h"
 
+/* Written panels use these, like many clients. */
+#ifndef TRUE
+#    define TRUE  (1)
+#    define FALSE (0)
+#endif
+
 #endif

@@ -2,6 +2,7 @@
 #ifndef ZOLPA_MANAGER_H
 #define ZOLPA_MANAGER_H
 
+#include "zolpa/manager/ctl_ps.h"
 #include "zolpa/manager/ctldev.h"
 #include "zolpa/manager/grect.h"
 #include "zolpa/manager/hotkeys.h"

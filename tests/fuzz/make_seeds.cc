@@ -140,9 +140,9 @@ std::vector<void *> stored_objects()
     void *formula = send(make(T_Fun), "compile", "sin(x)*y + 2.5^x", "x y");
     INSTANCE *curve = make(Spline1d), *point = make(Triang0d);
     send(curve, "set-linear", 0.0, 1.0, 0.0, 1.0, 3, 4);
-    CLOUD *cloud = send(Parcloud, "new-instance", "c");
-    cloud->points = static_cast<VEC3 *>(g_mem_alloc(sizeof(VEC3)));
-    cloud->number = 1;
+    SWARM *swarm = send(Parswarm, "new-instance", "c");
+    swarm->points = static_cast<VEC3 *>(g_mem_alloc(sizeof(VEC3)));
+    swarm->number = 1;
     void *moving = scene_of(TimeScene, nullptr), *shared = scene_of(Scene, point);
     send(moving, "set-dynamic", series_of(point, make(Triang0d)));
     std::vector<void *> objects = {formula,
@@ -152,9 +152,9 @@ std::vector<void *> stored_objects()
                                    make_square(),
                                    tetrahedra(),
                                    make(Suprop),
-                                   node_of(cloud),
+                                   node_of(swarm),
                                    list_of({line(), point, point, list_of({point})}),
-                                   list_of({formula, curve, make(Suprop), cloud}),
+                                   list_of({formula, curve, make(Suprop), swarm}),
                                    scene_of(Scene, shared, shared),
                                    scene_of(Chain, line(), scene_of(Chain, point)),
                                    series_of(make_square(), make_square()),

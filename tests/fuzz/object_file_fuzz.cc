@@ -76,7 +76,7 @@ void delete_the_rest()
             loan->arrays.clear();
             loan->before = loan->after = nullptr;
         }
-    for (CLASS *isa : {TreeObject, Suprop, T_Fun, Spline1d, Array, Cloud, Node})
+    for (CLASS *isa : {TreeObject, Suprop, T_Fun, Spline1d, Array, Swarm, Node})
         for (INSTANCE *object : all(isa)) {
             object->refcount = 0;
             send(object, "delete");

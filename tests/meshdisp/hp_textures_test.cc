@@ -20,10 +20,10 @@ class HpDisplay : public DisplayDesk
 protected:
     HpDisplay()
     {
-        picture()->add_texture = [](int, int n, int rows, int, int, int, int, int, void *, int,
-                                    const void *data) {
+        picture()->add_texture = [](int dimension, int n, int rows, int, int, int, int, int, void *,
+                                    int, const void *data) {
             const auto *texels = static_cast<const unsigned char *>(data);
-            textures.push_back({n, {texels, texels + n * rows}});
+            textures.push_back({n, {texels, texels + n * (dimension == 1 ? 1 : rows)}});
             return int(textures.size());
         };
     }

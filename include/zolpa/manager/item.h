@@ -73,6 +73,9 @@ struct LAYER_LIST {
 
 enum { ACTIVE = 1, INACTIVE = 2 };
 
+/* Whether the graphic window is drawn again after an action. */
+enum { rfOff, rfOn, rfDisplist };
+
 /* What a click with another mouse button, or with modifier keys held, sends to the target. */
 typedef struct EXTRA_METHOD {
     int buttons;

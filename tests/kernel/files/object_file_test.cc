@@ -38,13 +38,13 @@ protected:
     }
 };
 
-CLOUD *new_cloud(CLASS *isa, const char *name, int number)
+SWARM *new_swarm(CLASS *isa, const char *name, int number)
 {
-    CLOUD *cloud = send(isa, "new-instance", name);
-    cloud->number = number;
-    cloud->points = vec3_alloc(number);
-    for (int i = 0; i < 3 * number; i++) cloud->points[i / 3][i % 3] = i + 0.5;
-    return cloud;
+    SWARM *swarm = send(isa, "new-instance", name);
+    swarm->number = number;
+    swarm->points = vec3_alloc(number);
+    for (int i = 0; i < 3 * number; i++) swarm->points[i / 3][i % 3] = i + 0.5;
+    return swarm;
 }
 
 NODE *new_node(const char *name)
@@ -92,19 +92,19 @@ const std::string end_of_object = Bytes().number(0).record();
 
 TEST_F(ObjectFile, HasTheBytesThatOtherProgramsRead)
 {
-    auto *cloud = reinterpret_cast<PARCLOUD *>(new_cloud(Parcloud, "seed", 2));
-    cloud->parameter = 0.25;
-    ASSERT_TRUE(write(cloud));
+    auto *swarm = reinterpret_cast<PARSWARM *>(new_swarm(Parswarm, "seed", 2));
+    swarm->parameter = 0.25;
+    ASSERT_TRUE(write(swarm));
     Bytes array;
     array.number(1).number(0).text("Array").text("VEC3").number(1).number(2).number(2);
     for (int i = 0; i < 6; i++) array.real(i + 0.5);
     EXPECT_EQ(bytes(),
               Bytes().text("GXDR").number(65536).number(1).number(1).record() +
-                  Bytes().number(1).number(0).text("Parcloud").text("seed").number(1).record() +
+                  Bytes().number(1).number(0).text("Parswarm").text("seed").number(1).record() +
                   Bytes()
                       .number(1)
                       .number(1)
-                      .text("Cloud")
+                      .text("Swarm")
                       .number(1)
                       .number(2)
                       .number(1)
@@ -113,30 +113,30 @@ TEST_F(ObjectFile, HasTheBytesThatOtherProgramsRead)
                   array.record() + Bytes().number(0).record() +
                   Bytes().number(0).real(0.25).record() + Bytes().number(0).record());
 
-    PARCLOUD *copy = nullptr;
+    PARSWARM *copy = nullptr;
     ASSERT_TRUE(read(&copy));
-    EXPECT_EQ(copy->isa, Parcloud);
+    EXPECT_EQ(copy->isa, Parswarm);
     EXPECT_STREQ(copy->name, "seed");
     EXPECT_EQ(copy->parameter, 0.25);
     ASSERT_EQ(copy->number, 2);
-    EXPECT_EQ(memcmp(copy->points, cloud->points, 2 * sizeof(VEC3)), 0);
+    EXPECT_EQ(memcmp(copy->points, swarm->points, 2 * sizeof(VEC3)), 0);
     send(copy, "delete");
-    send(cloud, "delete");
+    send(swarm, "delete");
 }
 
 TEST_F(ObjectFile, BringsBackSharingCyclesAndLists)
 {
     NODE *root = new_node("root"), *child = new_node("child");
-    CLOUD *cloud = new_cloud(Cloud, "cloud", 3), *twin = new_cloud(Cloud, "twin", 3);
+    SWARM *swarm = new_swarm(Swarm, "swarm", 3), *twin = new_swarm(Swarm, "twin", 3);
     vec3_free(twin->points, 3);
-    twin->points = cloud->points;
+    twin->points = swarm->points;
     twin->shares_points = 1;
     root->left = child;
     child->left = root;
-    root->right = child->right = reinterpret_cast<INSTANCE *>(cloud);
+    root->right = child->right = reinterpret_cast<INSTANCE *>(swarm);
     root->list = send(G_List, "new-instance", "entries");
     send(root->list, "set-type", "INSTANCE *");
-    for (void *entry : {(void *)twin, (void *)cloud}) g_list_add_tail(root->list, entry);
+    for (void *entry : {(void *)twin, (void *)swarm}) g_list_add_tail(root->list, entry);
     root->text = g_strdup("a text");
     root->method = g_convert_method("display");
     ASSERT_TRUE(write(root));
@@ -148,10 +148,10 @@ TEST_F(ObjectFile, BringsBackSharingCyclesAndLists)
     EXPECT_EQ(copy->left->right, copy->right);
     EXPECT_EQ(copy->right->refcount, 2);
     ASSERT_EQ(g_list_count_entries(copy->list), 2);
-    CLOUD *first = static_cast<CLOUD *>(copy->list->head->data);
+    SWARM *first = static_cast<SWARM *>(copy->list->head->data);
     EXPECT_STREQ(first->name, "twin");
-    EXPECT_EQ(first->points, reinterpret_cast<CLOUD *>(copy->right)->points);
-    EXPECT_EQ(first->shares_points + reinterpret_cast<CLOUD *>(copy->right)->shares_points, 1);
+    EXPECT_EQ(first->points, reinterpret_cast<SWARM *>(copy->right)->points);
+    EXPECT_EQ(first->shares_points + reinterpret_cast<SWARM *>(copy->right)->shares_points, 1);
     EXPECT_STREQ(copy->text, "a text");
     EXPECT_STREQ(copy->method, root->method);
     EXPECT_EQ(Array->first_instance, nullptr);
@@ -166,24 +166,24 @@ TEST_F(ObjectFile, BringsBackSharingCyclesAndLists)
 
 TEST_F(ObjectFile, ReadsUnknownClassesAsTheirSuperclass)
 {
-    auto *cloud = reinterpret_cast<PARCLOUD *>(new_cloud(Parcloud, "seed", 2));
+    auto *swarm = reinterpret_cast<PARSWARM *>(new_swarm(Parswarm, "seed", 2));
     NODE *node = new_node("root");
     node->left = new_node("friend");
-    node->right = node->left->right = reinterpret_cast<INSTANCE *>(cloud);
+    node->right = node->left->right = reinterpret_cast<INSTANCE *>(swarm);
     node->text = g_strdup("behind the unknown");
     ASSERT_TRUE(write(node));
-    make_unknown("Parcloud");
+    make_unknown("Parswarm");
     NODE *copy = nullptr;
     ASSERT_TRUE(read(&copy));
     ASSERT_NE(copy->right, nullptr);
-    EXPECT_EQ(copy->right->isa, Cloud);
+    EXPECT_EQ(copy->right->isa, Swarm);
     EXPECT_STREQ(copy->right->name, "seed");
     EXPECT_EQ(copy->right->refcount, 1);
-    EXPECT_EQ(reinterpret_cast<CLOUD *>(copy->right)->points[1][2], 5.5);
+    EXPECT_EQ(reinterpret_cast<SWARM *>(copy->right)->points[1][2], 5.5);
     EXPECT_STREQ(copy->text, "behind the unknown");
 
     // Nothing is left when no class is known.
-    make_unknown("Cloud");
+    make_unknown("Swarm");
     copy = nullptr;
     ASSERT_TRUE(read(&copy));
     EXPECT_EQ(copy->right, nullptr);
@@ -196,7 +196,7 @@ TEST_F(ObjectFile, DamagedFilesAreRefusedWhereverTheyAreCut)
     node->left = new_node("child");
     node->list = send(G_List, "new-instance", "entries");
     send(node->list, "set-type", "INSTANCE *");
-    g_list_add_tail(node->list, new_cloud(Parcloud, "seed", 2));
+    g_list_add_tail(node->list, new_swarm(Parswarm, "seed", 2));
     ASSERT_TRUE(write(node));
     const std::string whole = bytes();
     for (size_t length = 0; length < whole.size() - 8; length += 3) {
@@ -279,11 +279,11 @@ TEST_F(ObjectFile, NestsAsDeepAsTheStackAllows)
 
 TEST_F(ObjectFile, AFullDiskShowsWhenTheFileIsClosed)
 {
-    CLOUD *cloud = new_cloud(Cloud, "cloud", 10);
+    SWARM *swarm = new_swarm(Swarm, "swarm", 10);
     for (int mode : {+omWrite, omWrite | omPacked}) {
         XDR *file = g_xdr_open_file("/dev/full", mode);
         ASSERT_NE(file, nullptr);
-        EXPECT_TRUE(g_xdr_instance(file, &cloud));
+        EXPECT_TRUE(g_xdr_instance(file, &swarm));
         EXPECT_FALSE(g_xdr_close_file(file));
     }
 }
@@ -342,16 +342,16 @@ TEST_F(ObjectFile, TemporaryArraysAreStoredEachTime)
 TEST_F(ObjectFile, ObjectsAreWrittenAsTheClassThatIsAskedFor)
 {
     // A subclass without an "xdr" of its own, and a cast.
-    CLASS *silent = send(Cloud, "new-class", "Silentcloud", sizeof(CLOUD));
-    for (CLASS *isa : {silent, Parcloud}) {
-        CLOUD *cloud = new_cloud(isa, "cloud", 2), *copy = nullptr;
+    CLASS *silent = send(Swarm, "new-class", "Silentswarm", sizeof(SWARM));
+    for (CLASS *isa : {silent, Parswarm}) {
+        SWARM *swarm = new_swarm(isa, "swarm", 2), *copy = nullptr;
         XDR *file = g_xdr_open_file(path.c_str(), omWrite);
-        g_class_cast_descriptor = {Cloud, reinterpret_cast<INSTANCE *>(&cloud)};
+        g_class_cast_descriptor = {Swarm, reinterpret_cast<INSTANCE *>(&swarm)};
         EXPECT_TRUE(
-            g_xdr_instance(file, isa == silent ? &cloud : (void *)&g_class_cast_descriptor));
+            g_xdr_instance(file, isa == silent ? &swarm : (void *)&g_class_cast_descriptor));
         EXPECT_TRUE(g_xdr_close_file(file));
         ASSERT_TRUE(read(&copy));
-        EXPECT_EQ(copy->isa, Cloud);
+        EXPECT_EQ(copy->isa, Swarm);
         EXPECT_EQ(copy->points[1][2], 5.5);
 
         // Who needs another class gets nothing.
@@ -361,7 +361,7 @@ TEST_F(ObjectFile, ObjectsAreWrittenAsTheClassThatIsAskedFor)
         EXPECT_EQ(node, nullptr);
         g_xdr_close_file(file);
         send(copy, "delete");
-        send(cloud, "delete");
+        send(swarm, "delete");
     }
     send(silent, "delete");
 }
@@ -415,11 +415,11 @@ TEST_F(ObjectFile, TravelsInRecordStreamsOfTheCallersOwn)
         pipe.erase(0, length);
         return length ? length : -1;
     };
-    CLOUD *cloud = new_cloud(Cloud, "cloud", 2), *copy = nullptr;
+    SWARM *swarm = new_swarm(Swarm, "swarm", 2), *copy = nullptr;
     XDR stream = {};
     xdrrec_create(&stream, 0, 0, nullptr, get, put);
     stream.x_op = XDR_ENCODE;
-    EXPECT_TRUE(g_xdr_start(&stream) && g_xdr_instance(&stream, &cloud) && g_xdr_end());
+    EXPECT_TRUE(g_xdr_start(&stream) && g_xdr_instance(&stream, &swarm) && g_xdr_end());
     EXPECT_TRUE(xdrrec_endofrecord(&stream, TRUE));
     stream.x_op = XDR_DECODE;
     EXPECT_TRUE(xdrrec_skiprecord(&stream) && g_xdr_start(&stream));
@@ -433,6 +433,6 @@ TEST_F(ObjectFile, TravelsInRecordStreamsOfTheCallersOwn)
     int version = 1;
     xdrmem_create(&stream, memory, sizeof memory, XDR_ENCODE);
     EXPECT_TRUE(g_xdr_start(&stream) && g_xdr_version(&stream, &version));
-    EXPECT_FALSE(g_xdr_instance(&stream, &cloud));
+    EXPECT_FALSE(g_xdr_instance(&stream, &swarm));
     g_xdr_end();
 }

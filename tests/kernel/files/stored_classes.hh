@@ -1,4 +1,4 @@
-// Classes that object files can hold: a cloud of points, a cloud with a parameter, and a node that
+// Classes that object files can hold: a swarm of points, a swarm with a parameter, and a node that
 // refers to others. Included by one source file of a program.
 #pragma once
 
@@ -8,16 +8,16 @@
 #include "zolpa/kernel/list.h"
 #include "zolpa/kernel/xdr.h"
 
-#define CLOUD_FIELDS                                                                               \
+#define SWARM_FIELDS                                                                               \
     INSTANCE_FIELDS                                                                                \
     int number;                                                                                    \
     VEC3 *points;                                                                                  \
     int shares_points;
-struct CLOUD {
-    CLOUD_FIELDS
+struct SWARM {
+    SWARM_FIELDS
 };
-struct PARCLOUD {
-    CLOUD_FIELDS
+struct PARSWARM {
+    SWARM_FIELDS
     double parameter;
 };
 struct NODE {
@@ -29,13 +29,13 @@ struct NODE {
     char *method;
 };
 
-ZL_CLASS(Cloud, Root, CLOUD);
-ZL_CLASS(Parcloud, Cloud, PARCLOUD);
+ZL_CLASS(Swarm, Root, SWARM);
+ZL_CLASS(Parswarm, Swarm, PARSWARM);
 ZL_CLASS(Node, Root, NODE);
 
-extern "C" void *cloud_xdr(XDR *xdrs)
+extern "C" void *swarm_xdr(XDR *xdrs)
 {
-    zl::Self<CLOUD> self(zl::on_instance);
+    zl::Self<SWARM> self(zl::on_instance);
     int version = 1, number = self->number;
     if (!g_xdr_version(xdrs, &version) || !xdr_int(xdrs, &number)) return self.done(nullptr);
     if (number != self->number) {
@@ -49,26 +49,26 @@ extern "C" void *cloud_xdr(XDR *xdrs)
         self->shares_points = g_xdr_is_shared_array(self->points);
     return self.done();
 }
-ZL_METHOD(Cloud, "xdr", cloud_xdr, 0);
+ZL_METHOD(Swarm, "xdr", swarm_xdr, 0);
 
-extern "C" void *cloud_free()
+extern "C" void *swarm_free()
 {
-    zl::Self<CLOUD> self(zl::on_instance);
+    zl::Self<SWARM> self(zl::on_instance);
     if (self->points && !self->shares_points) g_mem_free(self->points, MEM_UNKNOWN_SIZE);
     self->points = nullptr;
     return self.done(zl::send(self, "^free"));
 }
-ZL_METHOD(Cloud, "free", cloud_free, 0);
+ZL_METHOD(Swarm, "free", swarm_free, 0);
 
-extern "C" void *parcloud_xdr(XDR *xdrs)
+extern "C" void *parswarm_xdr(XDR *xdrs)
 {
-    zl::Self<PARCLOUD> self(zl::on_instance);
+    zl::Self<PARSWARM> self(zl::on_instance);
     int version = 1;
     bool coded = g_xdr_version(xdrs, &version) && g_xdr_superclass(xdrs, self) &&
                  xdr_double(xdrs, &self->parameter);
     return coded ? self.done() : self.done(nullptr);
 }
-ZL_METHOD(Parcloud, "xdr", parcloud_xdr, 0);
+ZL_METHOD(Parswarm, "xdr", parswarm_xdr, 0);
 
 extern "C" void *node_xdr(XDR *xdrs)
 {

@@ -1,0 +1,21 @@
+// What the commands of the project "item-edit" share with its work in the window.
+#pragma once
+
+#include "zolpa/manager/manager.h"
+
+namespace zl::item_edit
+{
+
+// These become NULL when they are freed.
+extern ITEM *marked_item;
+extern LAYER *edit_layer;
+
+extern int editor_active;    // clicks mark items
+extern int key_ps_interface; // F1 to F3 print
+
+// Puts versions of the manager's "cause-action" and "check-refresh" in their place that take the
+// clicks and draw the marks, and takes them away again.
+void take_over_manager();
+void give_manager_back();
+
+} // namespace zl::item_edit
