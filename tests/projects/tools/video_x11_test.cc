@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <map>
+#include <utility>
 
 #include "devices/common/device_state.hh"
 #include "devices/rendered.hh"
@@ -216,6 +218,34 @@ TEST_P(Video, TheUserSelectsARegionThatKeepsItsShape)
     control.later([&] { turn("scale", 0.5), control.click("cancel"); });
     send(Button, "select-area");
     EXPECT_EQ(g_video_parameters.xmin, -1);
+}
+
+TEST_P(Video, TheFrameOfARegionMovesWithoutThePicture)
+{
+    draw = draw_still;
+    static std::map<double, double> rightmost; // by the red of the lines
+    auto redrawn = [this] {
+        rightmost.clear();
+        const auto own = std::exchange(dev->draw, [](const VEC3 p) {
+            Vec3 color;
+            get(graphic_device(), G_LINE_COLOR, color);
+            rightmost[color[0]] = std::max(rightmost[color[0]], std::round(100 * p[0]));
+            return 0;
+        });
+        EXPECT_TRUE(send(dev, "redraw-frame"));
+        dev->draw = own;
+        return rightmost;
+    };
+    double x0 = -1, y0 = -0.5, x1 = 0.8, y1 = 0.5;
+    control.later([&] {
+        EXPECT_TRUE(redrawn().empty());
+        x1 = 0.4;
+        EXPECT_EQ(redrawn(), (std::map<double, double>{{0, 81}, {1, 41}})); // with the nodes
+        EXPECT_TRUE(redrawn().empty());
+        control.click("ok");
+    });
+    EXPECT_TRUE(send(dev, "select-region", &x0, &y0, &x1, &y1, 0));
+    EXPECT_FALSE(send(dev, "redraw-frame"));
 }
 
 TEST_P(Video, FontsAreFoundByAPattern)

@@ -10,11 +10,13 @@
 #include "manager/standard.hh"
 #include "math/linear/vec3.hh"
 #include "projects/project.hh"
+#include "projects/tools/video/capture.hh"
 #include "widgets/composite.hh"
 #include "zolpa/widgets/bars.h"
 #include "zolpa/widgets/button.h"
 
 using namespace zl;
+using video::Area;
 
 namespace
 {
@@ -44,50 +46,91 @@ struct Selection {
     char *display_method = nullptr; // the manager's own
     LAYER *layer = nullptr;
     bool has_saved_picture = false, is_first = true;
+    Area shown = {}; // the frame that was drawn last
+
+    Area area() const { return {*x.min, *y.min, *x.max, *y.max}; }
 };
 
 Selection *selection; // there is one at a time
 
 // ---- the frame
 
-void draw_rectangle(GRAPHICDEVICE *dev, double x0, double y0, double x1, double y1)
+// While it exists, lines are drawn sharply, and in the coordinates of the window.
+class Overlay
 {
-    dev->move(Vec3(x0, y0, 1));
-    for (auto [x, y] : {std::pair(x1, y0), {x1, y1}, {x0, y1}, {x0, y0}}) dev->draw(Vec3(x, y, 1));
-}
+public:
+    explicit Overlay(GRAPHICDEVICE *dev) : dev(dev)
+    {
+        int is_smoothed = 0;
+        get(dev, G_ANTIALIAS, is_smoothed);
+        if (is_smoothed) smoothing.emplace(dev, G_ANTIALIAS, 0);
+    }
 
-void draw_rectangle_with_nodes(GRAPHICDEVICE *dev, double x0, double y0, double x1, double y1)
-{
-    constexpr double node = 0.013;
-    SavedAttribute<int> logic(dev, G_LOGIC_OP, G_LOGIC_XOR);
-    draw_rectangle(dev, x0, y0, x1, y1);
-    set(dev, G_LOGIC_OP, int(G_LOGIC_OR_REVERSE));
-    for (double x : {x0, (x0 + x1) / 2, x1})
-        for (double y : {y0, (y0 + y1) / 2, y1})
-            draw_rectangle(dev, x - node, y - node, x + node, y + node);
-}
+    void draw_rectangle(const Area &r, double z = 1) const
+    {
+        dev->move(Vec3(r.x0, r.y0, z));
+        for (auto [x, y] : {std::pair(r.x1, r.y0), {r.x1, r.y1}, {r.x0, r.y1}, {r.x0, r.y0}})
+            dev->draw(Vec3(x, y, z));
+    }
+    void draw_nodes(const Area &r, double z = 1) const
+    {
+        constexpr double node = 0.013;
+        for (double x : {r.x0, (r.x0 + r.x1) / 2, r.x1})
+            for (double y : {r.y0, (r.y0 + r.y1) / 2, r.y1})
+                draw_rectangle({x - node, y - node, x + node, y + node}, z);
+    }
+    void draw_with_nodes(const Area &r, const Vec3 &rgb, double z) const
+    {
+        set(dev, G_LINE_COLOR, rgb);
+        draw_rectangle(r, z);
+        draw_nodes(r, z);
+    }
+
+private:
+    GRAPHICDEVICE *dev;
+    std::optional<SavedAttribute<int>> smoothing;
+    SavedAttribute<Vec3> color{dev, G_LINE_COLOR, {1, 1, 1}};
+    SavedMatrix model{dev, G_MATRIX_MODEL}, view{dev, G_MATRIX_VIEW},
+        projection{dev, G_MATRIX_PROJECTION};
+};
 
 // It has to be seen on any background.
-void draw_frame(GRAPHICDEVICE *dev, double x0, double y0, double x1, double y1)
+void draw_frame(GRAPHICDEVICE *dev, const Area &r)
 {
-    int is_smoothed = 0, size[2] = {1, 1};
-    get(dev, G_ANTIALIAS, is_smoothed);
-    get(dev, G_RESOLUTION, size);
-    std::optional<SavedAttribute<int>> smoothing;
-    if (is_smoothed) smoothing.emplace(dev, G_ANTIALIAS, 0);
-    SavedAttribute<Vec3> color(dev, G_LINE_COLOR, {1, 1, 1});
-    SavedMatrix model(dev, G_MATRIX_MODEL), view(dev, G_MATRIX_VIEW),
-        projection(dev, G_MATRIX_PROJECTION);
+    const Overlay overlay(dev);
     // What is sorted by depth forgets its logic operation.
     int unused = 0;
     if (dev->attribute(G_MODE_ASK, G_ZBUFF_ABILITY, nullptr) == 1 &&
-        dev->attribute(G_MODE_ASK, G_LOGIC_OP, &unused) == 1)
-        return draw_rectangle_with_nodes(dev, x0, y0, x1, y1);
+        dev->attribute(G_MODE_ASK, G_LOGIC_OP, &unused) == 1) {
+        SavedAttribute<int> logic(dev, G_LOGIC_OP, G_LOGIC_XOR);
+        overlay.draw_rectangle(r);
+        set(dev, G_LOGIC_OP, int(G_LOGIC_OR_REVERSE));
+        return overlay.draw_nodes(r);
+    }
+    int size[2] = {1, 1};
+    get(dev, G_RESOLUTION, size);
     SavedAttribute<int> stipple(dev, G_LINE_STIPPLE, 0xaaaa);
     const double inset = 2.75 / std::max(size[0], 1);
-    draw_rectangle(dev, x0, y0, x1, y1);
+    overlay.draw_rectangle(r);
     set(dev, G_LINE_COLOR, Vec3());
-    draw_rectangle(dev, x0 + inset, y0 + inset, x1 - inset, y1 - inset);
+    overlay.draw_rectangle({r.x0 + inset, r.y0 + inset, r.x1 - inset, r.y1 - inset});
+}
+
+// The picture is not drawn again: the old frame is painted over with the background.
+void move_frame(GRAPHICDEVICE *dev, const Area &from, const Area &to)
+{
+    const Vec3 red = {1, 0, 0}, dark_blue = {0, 0, 0.3};
+    Vec3 background;
+    get(dev, G_BACKGROUND_COLOR, background);
+    const Overlay overlay(dev);
+    overlay.draw_with_nodes(from, background, 0.999);
+    overlay.draw_with_nodes(to, length(background - red) < 0.5 ? dark_blue : red, 1);
+}
+
+double distance(const Area &a, const Area &b)
+{
+    return std::abs(a.x0 - b.x0) + std::abs(a.y0 - b.y0) + std::abs(a.x1 - b.x1) +
+           std::abs(a.y1 - b.y1);
 }
 
 // ---- the rulers
@@ -112,6 +155,11 @@ bool apply_rulers(Selection &s)
             s.y.resize(s.aspect * s.x.extent());
     }
     return bounds() != before;
+}
+
+void follow_rulers()
+{
+    if (selection && apply_rulers(*selection) && selection->layer) send(selection->layer, "update");
 }
 
 template <class... More>
@@ -215,16 +263,35 @@ extern "C" void *root_region_disp()
     if (!s.has_saved_picture && names_method(s.display_method)) send_stored(self, s.display_method);
     if (std::exchange(s.is_first, false))
         s.has_saved_picture = bool(send(dev, "output-state", save, nullptr));
-    draw_frame(dev, *s.x.min, *s.y.min, *s.x.max, *s.y.max);
+    s.shown = s.area();
+    draw_frame(dev, s.shown);
     return self.done();
 }
 ZL_PROJECT_METHOD("rgbvideo", Root, "region-disp", root_region_disp, 0);
+
+/// During a "select-region": follows the rulers with the frame alone, for a picture that takes too
+/// long to draw. NULL when no selection is open.
+extern "C" void *graphicdevice_redraw_frame()
+{
+    Self<GRAPHICDEVICE> self(on_instance);
+    if (!self) return self.refuse();
+    if (!selection) return self.done(nullptr);
+    follow_rulers();
+    send(standard_manager, "low-display-quality");
+    const Area area = selection->area();
+    if (!(distance(area, selection->shown) > 0.001)) return self.done();
+    StandardDevice standard(self);
+    move_frame(self, std::exchange(selection->shown, area), area);
+    self->attribute(G_MODE_END_FRAME, G_DOUBLEBUFFER, nullptr);
+    return self.done();
+}
+ZL_PROJECT_METHOD("rgbvideo", GraphicDevice, "redraw-frame", graphicdevice_redraw_frame, 0);
 
 extern "C" void *ruler_recalc_frame()
 {
     Self<INSTANCE> self(on_instance);
     if (!self) return self.refuse();
-    if (selection && apply_rulers(*selection) && selection->layer) send(selection->layer, "update");
+    follow_rulers();
     return self.done();
 }
 ZL_PROJECT_METHOD("rgbvideo", Ruler, "recalc-frame", ruler_recalc_frame, 0);
