@@ -21,6 +21,8 @@ void draw_clipm_normal(CLIPM_SECTION *section)
     GRAPHICDEVICE *dev = standard_graphic_device;
     const Corners corners = first(section->points, section->count);
     if (dev->grid_patch == G_GRID) return draw_outline(dev, corners);
+    if (section->value_function == plane)
+        return draw_patch(dev, corners, unit(static_cast<double *>(section->value_data)));
     const auto value = [&](Vec3 point) {
         return section->value_function(point, section->value_data);
     };
@@ -67,24 +69,20 @@ public:
             known.resize(mesh->max_vindex + 1, std::numeric_limits<double>::quiet_NaN());
     }
 
-    // False for an element that is too large for the buffers.
-    bool take(HELEMENT3D *element)
+    // Finds the sides on which an element lies; false if it is too large for the buffers. Most
+    // elements get no further than this.
+    [[gnu::always_inline]] bool take(HELEMENT3D *element)
     {
         section.element = element;
-        if (!fits_buffers(element) ||
-            unsigned(element->descr->dimension_of_coord) > MESH3D_MAX_VERTEX)
-            return false;
+        if (!fits_buffers(element)) return false;
         const int n = vertex_count(element);
-        int removed = 0;
-        if (section.value_function == plane)
-            for (int i = 0; i < n; i++) distance[i] = plane(element->vertex[i], section.value_data);
-        else
-            for (int i = 0; i < n; i++) distance[i] = value_at(element, i);
-        for (int i = 0; i < n; i++) removed += distance[i] > 0;
+        const int removed = section.value_function == plane ? count_beyond_plane(element->vertex, n)
+                                                            : measure(element);
         has_kept = removed < n;
         has_removed = removed > 0;
-        for (int i = 0; is_cut() && i < n; i++) distance[i] = off_zero(distance[i], 1e-5, -1);
-        return true;
+        if (!is_cut()) return true;
+        if (section.value_function == plane) measure(element);
+        return unsigned(element->descr->dimension_of_coord) <= MESH3D_MAX_VERTEX;
     }
 
     bool is_cut() const { return has_kept && has_removed; }
@@ -127,7 +125,7 @@ public:
     }
 
     // What is kept of the boundary, as patches or as outlines.
-    void draw_bound(GRAPHICDEVICE *dev) const
+    [[gnu::noinline]] void draw_bound(GRAPHICDEVICE *dev) const
     {
         for_each_outward_face(section.element, [&](Face face, int) {
             VEC3 whole[MESH3D_MAX_VERTEX], piece[2 * MESH3D_MAX_VERTEX];
@@ -146,6 +144,28 @@ public:
     bool has_kept = false, has_removed = false;
 
 private:
+    int count_beyond_plane(double *const *vertex, int n) const
+    {
+        int count = 0;
+        const auto add = [&](int i) { count += plane(vertex[i], section.value_data) > 0; };
+        if (n == 4) // unrolled for tetrahedra
+            for (int i = 0; i < 4; i++) add(i);
+        else
+            for (int i = 0; i < n; i++) add(i);
+        return count;
+    }
+
+    // Sets the distances, and answers how many are positive.
+    [[gnu::noinline]] int measure(HELEMENT3D *element)
+    {
+        int removed = 0;
+        for (int i = 0; i < vertex_count(element); i++) {
+            distance[i] = off_zero(value_at(element, i), 1e-5, -1);
+            removed += distance[i] > 0;
+        }
+        return removed;
+    }
+
     double value_at(HELEMENT3D *element, int vertex)
     {
         const size_t index = element->vindex ? element->vindex[vertex] : -1;
@@ -209,9 +229,11 @@ public:
     {
         GRAPHICDEVICE *asked = Frame::shows_panels() ? dev : nullptr;
         bool is_broken = false;
-        auto test = [&](HELEMENT3D *element, int depth) {
+        auto test = [&](HELEMENT3D *element, int depth) -> int {
             is_broken = user_breaks(asked);
-            return is_broken ? MESH_INTERRUPTED : enter(element, depth);
+            return is_broken                ? MESH_INTERRUPTED
+                   : is_met(element, depth) ? enter(element, depth)
+                                            : MESH_SKIP;
         };
         return traverse(mesh, depth_of_interest(mesh), FILL_ALL, test,
                         [&](HELEMENT3D *, int depth) {
@@ -227,13 +249,16 @@ private:
         bool is_settled[MESH3D_MAX_VERTEX] = {}; // interpolation is good enough there
     };
 
-    int enter(HELEMENT3D *element, int depth)
+    [[gnu::always_inline]] bool is_met(HELEMENT3D *element, int depth)
     {
-        if (!knife.take(element)) return MESH_SKIP;
-        if (!knife.is_cut() &&
-            !(section.value_function == ball && depth < depth_of_interest(mesh) &&
-              may_meet_ball(element, static_cast<double *>(section.value_data))))
-            return MESH_SKIP;
+        if (!knife.take(element)) return false;
+        return knife.is_cut() ||
+               (section.value_function == ball && depth < depth_of_interest(mesh) &&
+                may_meet_ball(element, static_cast<double *>(section.value_data)));
+    }
+
+    [[gnu::noinline]] int enter(HELEMENT3D *element, int depth)
+    {
         Level &own = levels[depth];
         if (depth > 0 && element->vinh && function->continuous_data)
             derive(element, levels[depth - 1], own);
@@ -271,7 +296,7 @@ private:
         }
     }
 
-    void draw(const Level &own)
+    [[gnu::noinline]] void draw(const Level &own)
     {
         if (section.custom && dev->grid_patch == G_GRID) knife.draw_rim(dev);
         knife.for_each_polygon([&](Section polygon) {
@@ -344,7 +369,7 @@ extern "C" void *mesh3d_clip(CLIPM_VALUE_FUNCTION value, void *value_data, CLIPM
     const bool shows_faces = !callback || dev->grid_patch == G_PATCH;
     for_each_macro(mesh, FILL_COORD | FILL_VINDEX, [&](HELEMENT3D *element) {
         if (!knife.take(element) || !knife.has_kept) return;
-        if (shows_faces) knife.draw_bound(dev);
+        if (shows_faces && touches_boundary(element)) knife.draw_bound(dev);
         if (!knife.has_removed) return;
         if (!shows_faces) knife.draw_rim(dev);
         knife.for_each_polygon([&](Section) { knife.callback(&knife.section); });
