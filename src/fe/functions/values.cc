@@ -3,6 +3,8 @@
 #include <cmath>
 #include <vector>
 
+#include "fe/functions/vertex_values.hh"
+#include "triang/improve/quarters.hh"
 #include "triang/storage/storage.hh"
 #include "zolpa/fe/functions.h"
 #include "zolpa/manager/manager.h"
@@ -99,6 +101,20 @@ void fe3d_function(FE3D *self, int element, const double *coord, double *values)
 {
     linear(self, element, coord, values);
 }
+
+/// As for Triang2d. The values of fe2d_function are carried along.
+extern "C" void *fe2d_refine4_send()
+{
+    Self<FE2D> self(on_instance);
+    if (!self) return self.refuse();
+    fe::VertexValues<FE2D> values(self);
+    if (!send(self, "^refine4-send")) return self.done(nullptr);
+    if (!values.grow()) return self.fail("refine4 : can't allocate memory");
+    for_each_halved_side<FE2D>(self,
+                               [&](int from, int to, int middle) { values.mix(middle, from, to); });
+    return self.done();
+}
+ZL_METHOD(Fe2d, "refine4-send", fe2d_refine4_send, changes);
 
 /// Widens the range from *min to *max by the values at all corners, or at the centres of the
 /// elements for polynomial order 0. Of a vector its length counts.

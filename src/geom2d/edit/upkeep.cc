@@ -4,6 +4,8 @@
 #include <map>
 
 #include "fe/adapt/records.hh"
+#include "projects/project.hh"
+#include "triang/improve/quarters.hh"
 
 using namespace zl::triang;
 
@@ -78,3 +80,93 @@ void close_lines(GEOM2D *geom)
 }
 
 } // namespace zl::geom2d
+
+// ---- the methods of Triang2d that know nothing of curves
+
+using namespace zl;
+using namespace zl::geom2d;
+
+namespace
+{
+
+void *edit_triangles(Name inherited)
+{
+    Self<GEOM2D> self(on_instance);
+    if (!self) return self.refuse();
+    TRIANG2D *mesh = mesh_of(self);
+    if (!is_readable(mesh)) return self.done(nullptr);
+    auto corners = [=] {
+        const auto *first = reinterpret_cast<const int *>(mesh->vertex);
+        return std::vector<int>(first, first + 3L * mesh->number_of_elements);
+    };
+    const std::vector<int> before = corners();
+    const bool succeeded = bool(send(self, inherited));
+    if (corners() != before) follow_triangles(mesh);
+    return self.done_if(succeeded);
+}
+
+// The middles of the halved sides, by their ends.
+using Middles = std::map<std::pair<int, int>, int>;
+
+// A curve that can't take them no longer runs along the boundary, and is made anew.
+void insert_middles(BND_CURVE *curve, const Middles &middles)
+{
+    if (!curve->vertex) return;
+    std::vector<int> points;
+    for (int i = 0; i < curve->number_of_points; i++) {
+        const int point = curve->vertex[i];
+        const auto found = i ? middles.find(std::minmax(points.back(), point)) : middles.end();
+        if (found != middles.end()) points.push_back(found->second);
+        points.push_back(point);
+    }
+    const int count = int(points.size());
+    if (count > curve->max_number_of_points && !send(curve, "list-alloc", count)) return;
+    std::ranges::copy(points, curve->vertex);
+    curve->number_of_points = count;
+}
+
+} // namespace
+
+/// As for Triang2d. The curves keep their restrictions and get the new points of the boundary,
+/// which are moved onto these; colours are carried along.
+extern "C" void *geom2d_refine4_send()
+{
+    Self<GEOM2D> self(on_instance);
+    if (!self) return self.refuse();
+    GEOM2D *geom = self;
+    if (!send(geom, "^refine4-send")) return self.done(nullptr);
+    Middles middles;
+    for_each_halved_side(geom, [&](int from, int to, int middle) {
+        middles[std::minmax(from, to)] = middle;
+        if (VEC3 *color = geom->color_vertex)
+            ((Vec3(color[from]) + color[to]) / 2).copy_to(color[middle]);
+    });
+    for (int e = 0; geom->color_patch && e < geom->number_of_elements; e++)
+        Vec3(geom->color_patch[quartered_triangle(geom, e)]).copy_to(geom->color_patch[e]);
+    for (BND_CURVE *curve : active_curves_of(geom)) insert_middles(curve, middles);
+    follow_triangles(mesh_of(geom));
+    return self.done_if(!curve_count(geom) || send(geom, "restrict-bnd-send"));
+}
+ZL_METHOD(Geom2d, "refine4-send", geom2d_refine4_send, changes);
+
+/// As for Triang2d; the curves find their triangles again.
+extern "C" void *geom2d_swap_edges_send()
+{
+    return edit_triangles("^swap-edges-send");
+}
+ZL_METHOD(Geom2d, "swap-edges-send", geom2d_swap_edges_send, changes);
+
+/// As for Triang2d; the curves find their triangles again.
+extern "C" void *geom2d_swap_pick()
+{
+    return edit_triangles("^swap-pick");
+}
+ZL_PROJECT_METHOD("tr2d-edit", Geom2d, "swap-pick", geom2d_swap_pick, changes);
+
+/// As for Triang2d; the curves find their triangles again.
+extern "C" void *geom2d_refine_center_triangle()
+{
+    return edit_triangles("^refine-center-triangle");
+}
+ZL_PROJECT_METHOD("tr2d-edit", Geom2d, "refine-center-triangle", geom2d_refine_center_triangle,
+                  changes);

@@ -230,6 +230,38 @@ TEST_F(Editors, CurvesFollowTheNumbersWhenAPointIsRemoved)
     EXPECT_EQ(geom.curve(0)->restriction, BND_STRAIGHT);
 }
 
+TEST_F(Editors, CurvesFollowTheMethodsOfPlainTriangulations)
+{
+    set_restriction(geom.curve(0), BND_STRAIGHT);
+    const size_t curves = active_curves_of(geom).size();
+    auto expect_after = [&](const char *method, std::initializer_list<Pick> picks, int triangles) {
+        EXPECT_EQ(use(method, picks), "") << method;
+        EXPECT_EQ(geom->number_of_elements, triangles) << method;
+        EXPECT_TRUE(is_consistent(geom)) << method;
+        EXPECT_EQ(active_curves_of(geom).size(), curves) << method;
+        EXPECT_EQ(geom.curve(0)->restriction, BND_STRAIGHT) << method;
+    };
+    expect_after("swap-pick", {left(0.21, 0.18), left(0.61, 0.18)}, 8);
+    expect_after("refine-center-triangle", {left(0.2, 0.05), left(0.2, 0.75), middle}, 12);
+    expect_after("refine4-send", {}, 48);
+    expect_after("swap-edges-send", {}, 48);
+    EXPECT_NEAR(area(geom), 0.64, 1e-12);
+}
+
+TEST(Quartering, CarriesTheValuesAtThePointsAlong)
+{
+    const Geom geom = patch(3, 3);
+    auto height = [&](int i) { return geom->x[i] + 2 * geom->y[i]; };
+    geom->f = fe2d_function;
+    geom->dimension_of_value = 1;
+    geom->data = g_mem_alloc(geom->size_of_data = 9 * sizeof(double));
+    auto value = [&](int i) -> double & { return static_cast<double *>(geom->data)[i]; };
+    for (int i = 0; i < 9; i++) value(i) = height(i);
+    ASSERT_TRUE(send(geom, "refine4-send"));
+    ASSERT_GE(geom->size_of_data, int(25 * sizeof(double)));
+    for (int i = 0; i < 25; i++) EXPECT_NEAR(value(i), height(i), 1e-12) << i;
+}
+
 TEST_F(Editors, PickedTrianglesAreRefinedAndCoarsenedAgain)
 {
     use("refine-pick-disp", {left(-0.5, 0), middle, left(0.2, 0.05)});
