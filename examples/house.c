@@ -20,6 +20,7 @@ int main(int argc, char **argv)
     ZOLPA(manager, "set-current-object")(scene);
     g_project_add("house");
     g_maintime = argc > 1 ? atof(argv[1]) : 0.5;
+    if (g_main_time_ruler) ZOLPA(g_main_time_ruler, "update")();
     ZOLPA(scene, "syncronize")(g_maintime);
 
     ZOLPA(manager, "handle")(scene); /* until the user presses "exit" */

@@ -106,8 +106,8 @@ extern "C" void *project_model_init(int)
     for (size_t i = 0; i < std::size(controls); i++) {
         ITEM *ruler = send(self, "get-item-for-descr", &rows[i]);
         if (!ruler || controls[i].kind != rotation) continue;
+        send(ruler, "set-scale", 360.0); // first, or the ruler moves on to where it shows its value
         send(ruler, "set-offset", -180.0);
-        send(ruler, "set-scale", 360.0);
     }
     return self.done();
 }

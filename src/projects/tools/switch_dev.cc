@@ -1,5 +1,6 @@
 // The project "switch-dev": replaces the graphic device by one of another class, with the same
 // settings.
+#include "devices/common/device_state.hh"
 #include "kernel/objects/free_hook.hh"
 #include "manager/standard.hh"
 #include "projects/project.hh"
@@ -60,6 +61,7 @@ extern "C" void *manager_switch_grdev(CLASS *isa)
     watch(self->graphic, copy);
     send(old, "delete");
     send(copy, "set-stddev");
+    enlarge_window(copy);
     send(self, "set-graphic-redraw", 1);
     return self.done();
 }

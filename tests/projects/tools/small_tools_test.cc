@@ -56,6 +56,7 @@ TEST_F(Tools, ModelRulersApplyTheirStepsToEveryObject)
     TIMESCENE *tree = add_house();
     const double x = shown_at(tree, 0.45)->x[1], z = shown_at(tree, 0.45)->z[1];
     g_project_add("model");
+    EXPECT_EQ(reinterpret_cast<BAR1D *>(find_instance(Ruler, "rot y"))->offset, -180);
     move_ruler("rot y", 30);
     move_ruler("rot y", 90);
     move_ruler("scale x", 0);
