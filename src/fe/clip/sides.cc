@@ -4,6 +4,7 @@
 #include <cfloat>
 #include <numeric>
 
+#include "fe/functions/off_level.hh"
 #include "fe/functions/vertex_values.hh"
 
 namespace zl::fe
@@ -108,19 +109,9 @@ Sides::Sides(LevelFunction &function, double nearness, double sign)
     decide(nearness, function.level);
 }
 
-// The nearness is meant for values of the order of 1. Where all are small it shrinks with them, and
-// it never gets lost in their rounding.
 void Sides::decide(double nearness, double level)
 {
-    double low = INFINITY, high = -INFINITY;
-    for (double v : value) {
-        if (!(std::abs(v) <= DBL_MAX)) continue;
-        low = std::min(low, v);
-        high = std::max(high, v);
-    }
-    const double range = std::max(high - low, 0.0);
-    nearness = std::max(
-        {nearness * std::min(10 * range, 1.0), 1e-12 * range, 1e-14 * std::abs(level), DBL_MIN});
+    nearness = least_height(value, nearness, level);
     unsigned char *decided = side.data();
     for (double &v : value) {
         if (std::abs(v) < nearness) v = nearness;

@@ -202,13 +202,15 @@ extern "C" void *fe2d_line_graph_disp()
 }
 ZL_METHOD(Fe2d, "line-graph-disp", fe2d_line_graph_disp, METHOD_UPDATES);
 
-/// Appends x and the value of each point of the line graph to the file <name>.lgr.
+/// Appends x and the value of each point of the line graph to the file <name>.lgr in the working
+/// directory.
 extern "C" void *fe2d_line_graph_out_send()
 {
     Self<FE2D> self(on_instance);
     if (!self) return self.fail("");
     if (!is_scalar_function(self)) return self.done();
-    const std::string path = format("%s.lgr", self->name);
+    std::string path = format("%s.lgr", self->name);
+    std::ranges::replace(path, '/', '_'); // the name may come from a file
     FILE *file = fopen(path.c_str(), "a");
     if (!file) {
         complain("Can't open file\nfor line-graph.", "xgraph = fopen(filename,\"a\")");

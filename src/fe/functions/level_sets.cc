@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "devices/common/device_state.hh"
+#include "fe/functions/off_level.hh"
 #include "triang/topology/links.hh"
 #include "zolpa/fe/functions.h"
 #include "zolpa/triang/algorithms.h"
@@ -39,7 +40,7 @@ public:
     // Without a function that of the mesh counts, and the surface is its graph. A vector counts
     // with its squared length.
     Cut(TRIANG2D *mesh, G_ELEMENT_FUNCTION function, double level, double sign)
-        : mesh(mesh), function(function), is_graph(!function), excess(mesh->number_of_points)
+        : mesh(mesh), function(function), is_graph(!function), excess(mesh->number_of_points, NAN)
     {
         if (is_graph) {
             const auto *fe = reinterpret_cast<FE2D *>(mesh);
@@ -48,13 +49,17 @@ public:
         }
         values.resize(std::max(dimension, 100));
         if (dimension > 1) level *= level;
+        std::vector<bool> is_known(excess.size());
         for (int e = 0; e < mesh->number_of_elements; e++)
             for (int k = 0; k < 3; k++) {
-                double &at_point = excess[mesh->vertex[e][k]];
-                if (at_point != 0) continue;
-                at_point = sign * (value(e, k) - level);
-                if (std::abs(at_point) < 1e-5) at_point = 1e-5; // no point lies on the level
+                const int i = mesh->vertex[e][k];
+                if (is_known[i]) continue;
+                is_known[i] = true;
+                excess[i] = sign * (value(e, k) - level);
             }
+        const double least = fe::least_height(excess, 1e-5, level);
+        for (double &height : excess)
+            if (std::abs(height) < least) height = least;
     }
 
     Vec3 point(int e, int k)
@@ -98,7 +103,7 @@ private:
     const bool is_graph;
     int dimension = 1;
     std::vector<double> values;
-    std::vector<double> excess; // over the level, for each point; 0 until it is known
+    std::vector<double> excess; // over the level, for each point
 };
 
 bool can_be_cut(TRIANG2D *mesh, G_ELEMENT_FUNCTION function, const char *no_function)

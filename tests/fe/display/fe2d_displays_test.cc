@@ -154,6 +154,23 @@ TEST_F(Fe2dDisplays, TheGraphHasTheHeightsAndNormalsOfTheFunction)
     EXPECT_NEAR(picture().length(), 4 * (2 + sqrt(2)), 1e-12);
 }
 
+TEST_F(Fe2dDisplays, ALevelIsShownAndFixedAtAnyScale)
+{
+    for (double size : {1e-6, 1.0, 1e6}) {
+        const Owned<FE2D> fe = make_function(4, [](double x, double) { return Vec3(x, 0, 0); });
+        for (int i = 0; i < fe->number_of_points; i++) fe->x[i] *= size, fe->y[i] *= size;
+        draw(fe, "level-disp");
+        for (double level : {0.3, 0.5}) {                      // the second runs along edges
+            const double area = level * sqrt(2) * size * size; // of the graph
+            set_control("level", level * size);
+            draw(fe, "level-disp");
+            EXPECT_NEAR(picture().area() / area, 1, 1e-3) << size;
+            const Surface2d above = send(*fe, "fix-super-level", nullptr, (1 - level) * size);
+            EXPECT_NEAR(measure(above) / area, 1, 1e-3) << size;
+        }
+    }
+}
+
 TEST_F(Fe2dDisplays, ALineGraphIsDrawnWrittenAndKept)
 {
     const ScratchDirectory directory;
@@ -166,10 +183,11 @@ TEST_F(Fe2dDisplays, ALineGraphIsDrawnWrittenAndKept)
 
     set_control("mean y-coordinate + ruler", 0.7);
     for (int i = 0; i < 4; i++) fe->x[i] += 2; // the line follows the mesh
+    send(fe, "set-name", "../u");
     for (int i = 0; i < 2; i++) send(fe, "line-graph-out-send");
     const std::string set = "2.000000 3.000000 \n2.250000 3.250000 \n2.500000 3.500000 \n"
                             "2.750000 3.750000 \n3.000000 4.000000 \n\n\n";
-    EXPECT_EQ((std::stringstream() << std::ifstream("u.lgr").rdbuf()).str(), set + set);
+    EXPECT_EQ((std::stringstream() << std::ifstream(".._u.lgr").rdbuf()).str(), set + set);
 
     send(*scene, "fix-line-graph-send");
     ASSERT_TRUE(scene->next_scene);
