@@ -50,6 +50,9 @@ extern "C" void *surface_new_geom_status()
     for (const auto &part : parts)
         if (surface && surface->model)
             send_stored(surface->model, gstatusflag & part.bit ? part.show : part.hide);
+    // Lines are made when they are first asked for.
+    const GEOM2D *grid = surface ? first_grid(surface->model) : nullptr;
+    if (grid && !grid->hor && !grid->ver) provide_lines(surface);
     return self.done();
 }
 ZL_METHOD(Surface, "new-geom-status", surface_new_geom_status, 0);

@@ -77,14 +77,19 @@ CHAIN *surface::new_family(const FamilyLayout &layout, int frames, int points, i
     return family;
 }
 
+void surface::provide_lines(const SURFACE *surface)
+{
+    const GEOM2D *grid = first_grid(surface->model);
+    if (grid && grid->flag & (GEOM2D_SHOW_HOR | GEOM2D_SHOW_VER) &&
+        send(surface, "find-method", "assign-cons-send"))
+        send(surface, "assign-cons-send");
+}
+
 void surface::set_model(SURFACE *surface, int task, CHAIN *family)
 {
     surface->task = task;
     refer(surface->model, family);
-    const GEOM2D *grid = first_grid(family);
-    if (grid && grid->flag & (GEOM2D_SHOW_HOR | GEOM2D_SHOW_VER) &&
-        send(surface, "find-method", "assign-cons-send"))
-        send(surface, "assign-cons-send");
+    provide_lines(surface);
     send(surface, "update-task");
     send(surface, "update-geom-status");
 }

@@ -319,7 +319,9 @@ extern "C" void *explicit_compute_send()
     if (surface->domain_parm->num_parts > 1)
         printf("geom2d_compute_send: only one part supported\n");
     if (!Frame(surface).compute(plane, image)) return self.done(nullptr);
-    if (image->flag & (GEOM2D_SHOW_HOR | GEOM2D_SHOW_VER)) send(self, "assign-cons-send");
+    // Hidden lines, too: those of a refined grid would not fit.
+    if (image->hor || image->flag & (GEOM2D_SHOW_HOR | GEOM2D_SHOW_VER))
+        send(self, "assign-cons-send");
     return self.done();
 }
 ZL_METHOD(Explicit, "compute-send", explicit_compute_send, changes);
