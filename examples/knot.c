@@ -1,5 +1,6 @@
 /* A computed animation: a torus knot whose parameters come from a task file. Each parameter has a
- * ruler, and the real ones are curves over time, which the button "E" opens.
+ * ruler, and the real ones are curves over time, which the button "E" opens. To store the knot with
+ * "write gr", make it the current object first: a clock cannot be stored.
  *
  *     knot [directory of torus_knot.to, with a slash] */
 #include <string.h>
@@ -18,10 +19,12 @@ int main(int argc, char **argv)
     MANAGER *manager = ZOLPA(Manager, "get-stdmgr")();
     if (!manager || !manager->graphic) return 1;
     g_project_use("time_object", 0); /* the panel for frames and files, and the time ruler */
+    g_project_use("clock", 0);
+    g_project_use("coordsys", 0);
     TIME_OBJECT *knot = ZOLPA(Time_Object, "new-instance")("torus_knot");
     if (!ZOLPA(knot, "read-data")(argc > 1 ? argv[1] : "examples/tasks/")) return 1;
 
-    /* The clock stands in the lower left corner of the window, and follows the main time. */
+    /* The clock stands in the lower left corner of the window. */
     CLOCK *clock = ZOLPA(Clock, "new-instance")("clock");
     clock->position[0] = clock->position[1] = -0.9;
     clock->time = 0;
@@ -35,6 +38,10 @@ int main(int argc, char **argv)
     axes->arrow_size = 3;
     axes->arrow_distance = 7;
     for (int i = 0; i < 3; i++) strcpy(axes->formats[i], " %g");
+
+    /* The times of the knot and of the clock follow the main time, which ">" plays. */
+    ITEM *local_time = ZOLPA(manager, "path-to-item")("/main/manag/local/time");
+    ZOLPA(local_time, "set-effect")(1);
 
     MATRIX44 view;
     g_build_transform_matrix(G_TRANSFORM_ROTATE, view, (double[]){-1, 0.4, 0.3, 0.9});

@@ -116,12 +116,16 @@ bool mix_vectors(GEOM2D *geom, Mixture mixture, VEC3 *GEOM2D::*array, int GEOM2D
 bool mix_normals_and_colors(GEOM2D *geom, const Mixture &mixture)
 {
     geom->flag = mixture.a->flag;
-    const GEOM2D *b = mixture.b;
-    if (b && !is_negligible(mixture.weight_b) && !(b->normal && b->flag & GEOM2D_NORMALS_VALID))
+    const GEOM2D *a = mixture.a, *b = mixture.b;
+    if (!a->normal ||
+        (b && !is_negligible(mixture.weight_b) && !(b->normal && b->flag & GEOM2D_NORMALS_VALID)))
         geom->flag &= ~GEOM2D_NORMALS_VALID;
     const int points = geom->max_number_of_points, elements = geom->max_number_of_elements;
-    return mix_vectors(geom, mixture, &GEOM2D::normal, &GEOM2D::number_of_points, points) &&
-           mix_vectors(geom, mixture, &GEOM2D::color_vertex, &GEOM2D::number_of_points, points) &&
+    // With no normals to mix, the array stays for the display, which needs it in every picture.
+    if (a->normal &&
+        !mix_vectors(geom, mixture, &GEOM2D::normal, &GEOM2D::number_of_points, points))
+        return false;
+    return mix_vectors(geom, mixture, &GEOM2D::color_vertex, &GEOM2D::number_of_points, points) &&
            mix_vectors(geom, mixture, &GEOM2D::color_patch, &GEOM2D::number_of_elements, elements);
 }
 
