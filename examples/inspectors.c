@@ -1,5 +1,6 @@
 /* Objects that depend on each other, and the tools that show it. A torus is built from two numbers,
- * and its shadow from the torus: move a ruler, and both follow before they are drawn next.
+ * and its shadow from the torus: move a ruler on the page "opts", and both follow before they are
+ * drawn next.
  *
  * In the inode editor, click on the object's name to find another one, "torus" of the class
  * Triang2d for instance, and twice on a port to follow, disable or connect it anew. */
@@ -76,8 +77,8 @@ static void add_number(MANAGER *manager, TRIANG2D *torus, const char *name, doub
     number->value = value;
     ZOLPA(torus, "connect")(name, number, "torus");
     ZOLPA(manager, "add-inter")
-    (new_item(Ruler, I_Name, name, I_Var, &number->value, dfDouble, I_MinMax, 0.0, 0.8, I_Instance,
-              number, I_Method, "changed", I_End));
+    (new_item(Ruler, I_Name, name, I_Var, &number->value, dfDouble, I_MinMax, 0.0, 0.8, I_FillMode,
+              mfNorthWest, I_Instance, number, I_Method, "changed", I_End));
 }
 
 static SCENE *new_scene(TRIANG2D *object, SCENE *next)

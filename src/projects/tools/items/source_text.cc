@@ -258,6 +258,14 @@ void scrollbar_lines(const Source &out, const SCROLLBAR *bar)
     out.send("set-bar-size", number(bar->bar_size));
 }
 
+// Widgets without lines of their own, which as a bare Item or Interactive could not be drawn.
+const CLASS *plain_widget_class(const void *item)
+{
+    for (CLASS *isa : {Input, Line, Rectangle, Plane, Sphere})
+        if (g_has_superclass(item, isa)) return isa;
+    return nullptr;
+}
+
 // What "c-show" of one class consists of.
 template <class Record> struct Lines {
     const char *isa;       // that makes the item, or NULL
@@ -272,7 +280,10 @@ template <class Record> struct Lines {
         if (skip) return self.done();
         if (!out.file || !out.indent || !out.variable || !type)
             return self.fail("c-show: NULL argument");
-        if (with_creation && isa)
+        if (const CLASS *plain = with_creation ? plain_widget_class(self) : nullptr)
+            fprintf(out.file, "%s%s=(%s*)ZOLPA(%s,\"new-item\")(%s);\n", out.indent, out.variable,
+                    type, plain->name, literal(self->name).c_str());
+        else if (with_creation && isa)
             fprintf(out.file, "%s%s=(%s*)ZOLPA(%s,\"new-instance\")(%s);\n", out.indent,
                     out.variable, type, isa,
                     format(arguments, literal(self->name).c_str()).c_str());
