@@ -68,6 +68,7 @@ public:
 
     bool write()
     {
+        DecimalPoint point;
         std::string name = geom->name ? geom->name : "";
         // What follows a line break would be read as data or commands.
         std::ranges::replace_if(
@@ -172,6 +173,7 @@ int write_planar_constraint(FILE *file, const BND_CURVE *curve)
         return error("write_planar_constraint: less than three points found");
     const Vec3 normal = normal_of(curve);
     if (!(length(normal) > 0)) return 0;
+    DecimalPoint point;
     constexpr double rounding = 1e-15;
     bool is_first = true;
     for (int i = 0; i < 3; i++) {

@@ -3,6 +3,7 @@
 #include <random>
 #include <sstream>
 
+#include "comma_locale.hh"
 #include "devices/recording_device.hh"
 #include "geom2d/minimise/areas.hh"
 #include "geom2d/surfaces.hh"
@@ -156,6 +157,18 @@ TEST(EvolverFile, PlanesAreWrittenAsEquations)
         fclose(file);
         EXPECT_EQ(text_of("plane"), equation);
     }
+}
+
+TEST(EvolverFile, IsTheSameInEveryLanguage)
+{
+    ScratchDirectory directory;
+    const Geom tube = cylinder(8, 2);
+    ASSERT_TRUE(send(tube, "export-evolver-send"));
+    const std::string plain = text_of("zolpa.fe");
+    const CommaLocale german;
+    if (!german) GTEST_SKIP() << "no German to be had";
+    ASSERT_TRUE(send(tube, "export-evolver-send"));
+    EXPECT_EQ(text_of("zolpa.fe"), plain);
 }
 
 // ---- the editors. The window shows x and y from -1 to 1.

@@ -1,11 +1,11 @@
 // Text fields, used as a person would: click, type, Return.
-#include <clocale>
 #include <cmath>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
 
+#include "comma_locale.hh"
 #include "printed.hh"
 #include "widgets/clicked_panel.hh"
 #include "widgets/text/input_history.hh"
@@ -309,10 +309,8 @@ TEST_F(InputTest, PrintFormats)
 
 TEST_F(InputTest, NumbersHaveAPointInEveryLanguage)
 {
-    // Machines have few languages ready, but can make them.
-    bool made = system("localedef --no-archive -i de_DE -f UTF-8 ./de_DE.UTF-8") == 0;
-    setenv("LOCPATH", ".", 1);
-    if (!made || !setlocale(LC_NUMERIC, "de_DE.UTF-8")) GTEST_SKIP() << "no German to be had";
+    const CommaLocale german;
+    if (!german) GTEST_SKIP() << "no German to be had";
     double value = 2.5;
     INPUT *field = add_field(&value, dfDouble);
     EXPECT_STREQ(field->text, "2.5");
@@ -321,7 +319,6 @@ TEST_F(InputTest, NumbersHaveAPointInEveryLanguage)
     enter(field, "4,5");
     EXPECT_EQ(value, 4.5);
     EXPECT_STREQ(field->text, "4.5");
-    setlocale(LC_NUMERIC, "C");
 }
 
 TEST_F(InputTest, TabGoesFromFieldToField)
