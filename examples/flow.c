@@ -1,7 +1,8 @@
 /* Two vortices in a stream. The program follows some field lines itself and draws them as tubes
  * that are coloured by speed. On the page "opts", "opt 1", the button "pick field line" starts more
  * of them with the mouse; a larger "number of steps" makes those smoother. "add project" offers
- * "mesh-move" for the traces of particles. */
+ * "mesh-move" for the traces of particles. "integrate over plane" needs a mesh in space: add the
+ * project "probe" in displays3d.c to measure a flux. */
 #include <math.h>
 #include <stdlib.h>
 
