@@ -243,7 +243,7 @@ TEST(Lines, ArePrintedThroughASceneWithAnyObject)
     FILELIST *list =
         send(FileList, "new-instance", "print-send", Root, "list", "*.eps", FILELIST_WRITE);
     ASSERT_TRUE(list);
-    list->result = g_strchange(list->result, "lines.eps");
+    list->result = strcpy(list->choice, "lines.eps");
     INSTANCE *before = std::exchange(manager->current, reinterpret_cast<INSTANCE *>(scene));
     EXPECT_EQ(reported([&] { EXPECT_TRUE(send(Root, "print-send", list)); }), "");
     manager->current = before;
