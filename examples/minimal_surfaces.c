@@ -10,7 +10,8 @@
  * The file may also give formulas of a surface (*.ex) or of a curve (*.cv), or corners and edges
  * (*.bd) for the minimisers to begin with. These follow their rulers at once.
  *
- * Without a file it shows Costa's surface, made of eight copies of the piece that is computed. */
+ * Without a file it shows Costa's surface, made of eight copies of the piece that is computed.
+ * Its data lack the derivative that the curvature needs: try examples/tasks/enneper.am for that. */
 #include <string.h>
 #include <zolpa.h>
 
