@@ -3,6 +3,7 @@
 #include <initializer_list>
 
 #include "kernel/objects/class.hh"
+#include "manager/control/buffers.hh"
 #include "manager/control/pixel_grid.hh"
 #include "manager/items/members.hh"
 #include "manager/layers/clipping.hh"
@@ -157,9 +158,7 @@ extern "C" void *manager_check_refresh()
     if (!self) return self.refuse();
     CONTROLDEVICE *device = control_device();
     if (!device) return self.done();
-    constexpr int is_double_buffered = 17;
-    int two_buffers = 0;
-    device->attribute(G_MODE_GET, is_double_buffered, &two_buffers);
+    const bool two_buffers = has_two_buffers(device);
     if (two_buffers) {
         check_layers(self, 1);
         device->attribute(G_MODE_END_FRAME, G_DOUBLEBUFFER, nullptr);

@@ -12,6 +12,7 @@
 #include "kernel/system/text.hh"
 #include "manager/standard.hh"
 #include "projects/project.hh"
+#include "projects/tools/items/item_edit.hh"
 #include "projects/tools/items/value_names.hh"
 #include "zolpa/widgets.h"
 
@@ -145,13 +146,6 @@ public:
     void *const item;
     std::shared_ptr<Values> values;
 };
-
-void lay_out_again(GROUP *group)
-{
-    if (!group) return;
-    send(group, "set-refresh", 1);
-    send(group, "calc-inter");
-}
 
 // ---- the help text
 

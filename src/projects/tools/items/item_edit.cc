@@ -88,13 +88,6 @@ void mark_item(ITEM *item)
     if (standard_manager && (item_editor || !item)) send(standard_manager, "update-item-editor");
 }
 
-void lay_out_again(GROUP *group)
-{
-    if (!group) return;
-    send(group, "calc-inter");
-    send(group, "set-refresh", 1);
-}
-
 // The link that leads to a member, or the NULL one at the end of the list.
 ITEM **link_to(GROUP *group, const ITEM *member)
 {
@@ -214,6 +207,13 @@ LAYER *new_edit_layer()
 }
 
 } // namespace
+
+void item_edit::lay_out_again(GROUP *group)
+{
+    if (!group) return;
+    send(group, "set-refresh", 1);
+    send(group, "calc-inter");
+}
 
 // ---- marking
 

@@ -1,4 +1,4 @@
-// What the commands of the project "item-edit" share with its work in the window.
+// What the files of the project "item-edit" share.
 #pragma once
 
 #include "zolpa/manager/manager.h"
@@ -12,6 +12,9 @@ extern LAYER *edit_layer;
 
 extern int editor_active;    // clicks mark items
 extern int key_ps_interface; // F1 to F3 print
+
+// After a member has changed its size, place or rank. Does nothing for NULL.
+void lay_out_again(GROUP *group);
 
 // Puts versions of the manager's "cause-action" and "check-refresh" in their place that take the
 // clicks and draw the marks, and takes them away again.

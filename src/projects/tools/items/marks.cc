@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "kernel/objects/free_hook.hh"
+#include "manager/control/buffers.hh"
 #include "manager/items/members.hh"
 #include "manager/standard.hh"
 #include "projects/project.hh"
@@ -184,9 +185,7 @@ void *editing_check_refresh()
     if (!self) return self.refuse();
     CONTROLDEVICE *device = control_device();
     if (!device) return self.done();
-    constexpr int is_double_buffered = 17;
-    int two_buffers = 0;
-    device->attribute(G_MODE_GET, is_double_buffered, &two_buffers);
+    const bool two_buffers = has_two_buffers(device);
     const Lifted area(ps_select);
     void *result = send_stored(self, "old-check-refresh");
     auto draw_marks = [&] {
