@@ -150,6 +150,8 @@ ZL_METHOD(Explicit, "xdr", explicit_xdr, changes);
 
 // ---- the project
 
+/// Sent while a task file is read. A client that defines a function `explicit_set_compute_arg` sets
+/// `compute_arg` there; this one does nothing.
 extern "C" void *explicit_set_compute_arg()
 {
     Self<EXPLICIT> self(on_instance);

@@ -268,6 +268,8 @@ ZL_METHOD(Dedevez, "xdr", dedevez_xdr, changes);
 
 // ---- the project
 
+/// Sent for names that are not in the catalogue. A client that defines a function
+/// `dedevez_set_weier_f` sets the surface's data there; this one does nothing.
 extern "C" void *dedevez_set_weier_f()
 {
     Self<DEDEVEZ> self(on_instance);
