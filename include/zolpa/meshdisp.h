@@ -25,5 +25,9 @@ void *mesh2d_isoline_disp(void);
 void *mesh2d_isoline_select_disp(void);
 void *mesh2d_isoline(int select, double height, COLORBAR *bar);
 
+/* For debugging: prints the basis functions of a degree from 1 to 4, with which "hp disp" shows
+ * polynomials in a triangle. Each is 1 at its own node, and 0 at the others. */
+void fe_func_test(int degree);
+
 ZL_END_C
 #endif

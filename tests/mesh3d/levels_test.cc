@@ -124,8 +124,8 @@ TEST_F(Levels, ASphereIsClosedOnEveryMesh)
         EXPECT_NEAR(picture().area(), 4 * pi * 0.64, 0.2);
         EXPECT_NEAR(picture().volume(), -4 * pi / 3 * 0.512, 0.08); // it faces the lower values
         EXPECT_EQ(picture().inward_normals(), 0);
-        level(cube, -0.8, 0, G_GRID);
-        EXPECT_TRUE(picture().lines.empty());
+        level(cube, -0.8, 0, G_GRID); // a flat mesh compares the squares
+        EXPECT_EQ(picture().lines.empty(), options.levels > 0);
     }
 }
 

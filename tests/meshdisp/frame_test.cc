@@ -60,6 +60,22 @@ TEST_F(Displays2d, ControlsTakeEffectAndComeAndGo)
     EXPECT_NEAR(picture().highest()[2], sqrt(2), 1e-12);
 }
 
+TEST_F(Displays2d, TheLensIsSeenWhicheverBoxSwitchesItOn)
+{
+    ReferenceMesh square({.levels = 2});
+    for (const char *box : {"use-lens", "Activate Lens"}) {
+        draw(square.mesh, "display");
+        set_control(box, 1);
+        draw(square.mesh, "display");
+        EXPECT_TRUE(picture().lines.empty());
+        set_control("Show Lens", 1);
+        draw(square.mesh, "display");
+        EXPECT_FALSE(picture().lines.empty()) << box;
+        set_control("Show Lens", 0);
+        set_control(box, 0);
+    }
+}
+
 TEST_F(Displays2d, IsolinesOfAParaboloidAreCircles)
 {
     ReferenceMesh square({.shape = mixed_2d, .cells = 8, .levels = 3, .low = -1});

@@ -1,7 +1,9 @@
 // The textures of polynomials, read back texel by texel.
 #include "mesh/reference_mesh.hh"
 #include "meshdisp/display_desk.hh"
+#include "printed.hh"
 #include "zolpa/colorbar.h"
+#include "zolpa/meshdisp.h"
 
 using namespace zl;
 using namespace zl::test;
@@ -115,6 +117,21 @@ TEST_F(HpDisplay, TheTextureFollowsTheSizeOnTheScreen)
         ASSERT_EQ(picture().patches.size(), size ? 2u : 0u);
         for (const Patch &patch : picture().patches)
             EXPECT_EQ(textures.at(patch.texture - 1).size, size);
+    }
+}
+
+TEST(HpBasis, IsOneAtItsOwnNodeAndZeroAtTheOthers)
+{
+    for (const auto &[degree, functions] : {std::pair(1, 1), {2, 2}, {3, 3}, {4, 4}}) {
+        const std::string report = printed(1, [degree = degree] { fe_func_test(degree); });
+        const auto count = [&](const char *text) {
+            int found = 0;
+            for (size_t at = 0; (at = report.find(text, at)) != report.npos; at++) found++;
+            return found;
+        };
+        EXPECT_EQ(count("): 1.000000\n"), functions);
+        EXPECT_EQ(count(" is 0.000000\n") + count(" is -0.000000\n"),
+                  functions * ((degree + 1) * (degree + 2) / 2 - 1));
     }
 }
 

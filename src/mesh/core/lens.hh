@@ -14,11 +14,12 @@ template <class Record> LENS *shared_lens(const char *name)
     return send(dimension_of<Record> == 2 ? Mesh2d_Lens : Mesh3d_Lens, "get-lens", name);
 }
 
-// Has the estimates computed, unless the lens has those of this mesh.
-template <class Record> void prepare_lens(LENS *lens, Record *mesh)
+// Has the estimates computed, unless the lens has those of this mesh. False when it cannot.
+template <class Record> bool prepare_lens(LENS *lens, Record *mesh)
 {
-    if (lens->estimated_mesh != as_genmesh(mesh) || lens->number_of_estimates <= mesh->max_vindex)
-        send(mesh, "calc-lenstimators", lens);
+    return (lens->estimated_mesh == as_genmesh(mesh) &&
+            lens->number_of_estimates > mesh->max_vindex) ||
+           send(mesh, "calc-lenstimators", lens);
 }
 
 // The lens with its call-backs; NULL when there is none, or it has no estimates for the element.

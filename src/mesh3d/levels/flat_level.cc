@@ -138,7 +138,7 @@ public:
     // Of a vector the squared length is compared.
     LevelSet(FrameOf<MESH3D> &frame, const GENMESH_FDATA *data, double value, int side)
         : mesh(frame.mesh), dev(frame.dev), function(data),
-          level(function.dimension() > 1 ? value * std::abs(value) : value), side(side),
+          level(function.dimension() > 1 ? value * value : value), side(side),
           cutter(margin, side >= 0), is_smooth(!flat && !frame.is_wire())
     {
     }
@@ -201,7 +201,7 @@ private:
 /// Draws the surface on which a function has the value; with a negative `side` also the boundary of
 /// the mesh where the function is below it, with a positive one where it is above. `function` is
 /// called like the `f` of a scalar function, with NULL for its data. When it is NULL, the function
-/// of the slot "default" is shown, or its Euclidean norm.
+/// of the slot "default" is shown, or the length of a vector, for which -value means the same.
 extern "C" void *mesh3d_level(decltype(GENMESH_FDATA::f) function, double value, int side)
 {
     FrameOf<MESH3D> frame(as_display(mesh3d_level), "clip : can't manage classes");

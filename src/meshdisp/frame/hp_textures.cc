@@ -8,6 +8,7 @@
 
 #include "colorbar/color_map.hh"
 #include "zolpa/devices/texture.h"
+#include "zolpa/meshdisp.h"
 
 namespace zl::display
 {
@@ -202,3 +203,24 @@ void HpTextures::draw_triangle(Corners corners, const NodeValues &nodes, const V
 }
 
 } // namespace zl::display
+
+// The nodes (k, j) stand for all: the others follow by exchanging corners of the triangle.
+void fe_func_test(int degree)
+{
+    if (degree < 1 || degree > zl::display::NodeValues::highest_degree) return;
+    for (const bool at_own_node : {true, false}) {
+        at_own_node ? printf("fe-test deg %d in reference nodes:\n", degree)
+                    : printf("fe-test in other nodes:\n");
+        for (int j = 0; j <= degree / 3; j++)
+            for (int k = j; 2 * k <= degree - j; k++)
+                for (int a = 0; a <= degree; a++)
+                    for (int b = 0; a + b <= degree; b++) {
+                        if ((a == k && b == j) != at_own_node) continue;
+                        const double value = zl::display::fe_func(degree, k, j, double(a) / degree,
+                                                                  double(b) / degree);
+                        printf("function (%d,%d)", k, j);
+                        at_own_node ? printf(": %lf\n", value)
+                                    : printf(" in (%d,%d) is %lf\n", a, b, value);
+                    }
+    }
+}

@@ -59,19 +59,23 @@ GENMESH_FDATA *GenMeshFrame::use_vector_function(const char *title)
 void GenMeshFrame::show_with_lens(ControlPanel &shown)
 {
     show(shown);
-    if (!has_lens()) return;
-    LENS *lens = send(g_has_superclass(object, GenMesh2d) ? Mesh2d_Lens : Mesh3d_Lens, "get-lens",
-                      format("lens for %s", shown.name).c_str());
-    const bool has_estimates =
-        lens && (lens->estimated_mesh == reinterpret_cast<GENMESH *>(object) ||
-                 send(object, "calc-lenstimators", lens));
-    if (!has_estimates) {
+    if (has_lens()) use_lens(shown);
+    // The user may have chosen it for all displays, too.
+    if (context.lens && context.lens->show_lens) send(context.lens, "display");
+}
+
+void GenMeshFrame::use_lens(ControlPanel &shown)
+{
+    const bool is_2d = g_has_superclass(object, GenMesh2d);
+    const std::string name = format("lens for %s", shown.name);
+    LENS *lens =
+        is_2d ? shared_lens<GENMESH2D>(name.c_str()) : shared_lens<GENMESH3D>(name.c_str());
+    if (!lens || !prepare_lens(lens, reinterpret_cast<GENMESH *>(object))) {
         shown.lens_active = 0; // or the failure would be reported in every frame
         return;
     }
     context.lens = lens;
     show_shared(lens->control_group);
-    if (lens->show_lens) send(lens, "display");
 }
 
 } // namespace zl::display

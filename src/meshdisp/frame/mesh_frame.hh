@@ -36,6 +36,9 @@ public:
     bool has_lens() const { return with_lens(*this); }
 
     GENMESH_GENERAL context = {};
+
+private:
+    void use_lens(ControlPanel &panel);
 };
 
 template <class Record> class MeshFrame : public GenMeshFrame
