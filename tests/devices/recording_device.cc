@@ -413,6 +413,26 @@ void RecordingDevice::forget()
     frames = 0;
 }
 
+RecordingDevice::Settings RecordingDevice::state() const
+{
+    const State &own = *static_cast<State *>(dev->dev_info);
+    Settings settings;
+    auto add = [&settings](const std::string &name, const auto &value) {
+        settings[name].assign(reinterpret_cast<const char *>(&value), sizeof value);
+    };
+    for (const auto &[type, bytes] : own.attributes)
+        settings["attribute " + std::to_string(type)] = bytes;
+    for (size_t code = 0; code < own.matrices.size(); code++)
+        add("matrix " + std::to_string(code), own.matrices[code]);
+    add("lights", own.lights);
+    add("texture", own.texture);
+    add("grid_patch", dev->grid_patch);
+    std::erase_if(settings, [](const auto &setting) {
+        return setting.second.find_first_not_of('\0') == std::string::npos;
+    });
+    return settings;
+}
+
 // ---- what can be said about a drawing
 
 Vec3 Patch::area_vector() const

@@ -111,6 +111,11 @@ public:
         return value;
     }
 
+    // All that a display has to leave as it was: the bytes of each setting that is not 0, by its
+    // name.
+    using Settings = std::map<std::string, std::string>;
+    Settings state() const;
+
     GRAPHICDEVICE *dev;
 };
 

@@ -29,9 +29,12 @@ protected:
         size_t patches = 0, lines = 0, texts = 0;
         display = [&] {
             picture()->grid_patch = mode;
-            const auto before = device_state();
+            RecordingDevice::Settings before = picture().state();
             succeeded = bool(send_stored(object, method));
-            EXPECT_TRUE(device_state() == before) << method;
+            RecordingDevice::Settings after = picture().state();
+            if (!strcmp(method, "set-inter-disp")) // its view stays: picks have to meet it
+                before["matrix 1"] = after["matrix 1"];
+            EXPECT_EQ(before, after) << method;
             patches = picture().patches.size();
             lines = picture().lines.size();
             texts = picture().texts.size();
@@ -70,18 +73,6 @@ protected:
     }
 
 private:
-    std::tuple<int, Vec3, Vec3, int, int, std::array<double, 48>> device_state()
-    {
-        std::array<double, 48> matrices;
-        for (int i = 0; i < 3; i++) picture()->transform(G_MODE_GET, i + 1, &matrices[16 * i]);
-        return {picture().attribute<int>(G_LIGHT_MODEL),
-                picture().attribute<Vec3>(G_LINE_COLOR),
-                picture().attribute<Vec3>(G_TEXT_COLOR),
-                picture().attribute<int>(G_LINE_WIDTH),
-                picture()->grid_patch,
-                matrices};
-    }
-
     std::vector<std::function<void()>> undos;
 };
 

@@ -46,9 +46,8 @@ extern "C" void *ufo_display()
     if (!self) return self.refuse();
     static double radius = 0.1;
     show_panel(ufo_display, [] {
-        ITEM *ruler = send(Bounded_Ruler, "new-instance", &radius, "ufo size", dfDouble);
-        if (ruler) send(ruler, "set-min-max", 0.0, 100.0);
-        return Panel{ruler};
+        return Panel{
+            send(Bounded_Ruler, "new-instance", &radius, "ufo size", dfDouble, 0.0, 100.0)};
     });
     const double ball[4] = {self->position[0], self->position[1], self->position[2], radius};
     return self.done_if(send(get_icosaeder(ball), "display"));

@@ -1,0 +1,107 @@
+// Every display method that the user is offered, on a typical object and on an empty one.
+#include "all_classes/typical_objects.hh"
+#include "meshdisp/display_desk.hh"
+#include "printed.hh"
+#include "zolpa/scene/tracks.h"
+
+using namespace zl;
+using namespace zl::test;
+
+// What a plane is shown in.
+extern "C" void *actor_get_bnd_box(double *x_min, double *x_max, double *y_min, double *y_max,
+                                   double *z_min, double *z_max)
+{
+    Self<ACTOR> self(on_instance);
+    *x_min = *y_min = *z_min = -1;
+    *x_max = *y_max = *z_max = 1;
+    return self.done();
+}
+ZL_METHOD(Actor, "get-bnd-box", actor_get_bnd_box, 0);
+
+namespace
+{
+
+// Whether a typical object alone shows nothing.
+bool needs_more(const CLASS *isa, const std::string &method)
+{
+    static const std::set<std::string> methods = {
+        "no-disp",             // hides the object
+        "refine-pick-disp",    // waits for the mouse,
+        "coarsen-pick-disp",   // and so does this one
+        "region-disp",         // shows the area that the user is just selecting,
+        "texture-editor-disp", // and this one the texture that he edits
+        "multi-lines-disp",    // sends the "lines-disp" that a client has added
+        "magnet-disp",         // follows the vector field of a scene
+    };
+    // A streak line is no path.
+    return methods.contains(method) || (isa == StreakLine && method == "tracing-disp");
+}
+
+// As the list "display method" has them, where the user can also go up to the superclasses.
+std::set<std::string> displays_of(const CLASS *isa)
+{
+    std::set<std::string> names;
+    const auto add = +[](const char *name, void *names) {
+        if (std::string_view(name).ends_with("-disp") || !strcmp(name, "display"))
+            static_cast<std::set<std::string> *>(names)->insert(name);
+        return 1;
+    };
+    if (!send(isa, "find-method", "display")) return names; // no manager shows such objects
+    for (; isa; isa = isa->superclass) send(isa, "enumerate-methods", add, &names);
+    return names;
+}
+
+class EveryDisplay : public DisplayDesk, public testing::WithParamInterface<CLASS *>
+{
+protected:
+    // Answers whether something has been drawn.
+    bool draws(const Typical &object, const std::string &method)
+    {
+        bool any = false;
+        send(manager, "push-instance", object.get(), ' ');
+        for (int mode : {G_GRID, G_PATCH, G_TEXTURE}) {
+            draw(object.get(), method.c_str(), mode);
+            any |= !picture().patches.empty() || !picture().lines.empty() ||
+                   !picture().points.empty() || !picture().texts.empty();
+        }
+        send(manager, "pop-instance");
+        return any;
+    }
+    // And nothing has been complained about.
+    bool draws_silently(const Typical &object, const std::string &method)
+    {
+        bool any = false;
+        std::string errors;
+        std::string output =
+            printed(1, [&] { errors = printed(2, [&] { any = draws(object, method); }); });
+        output += errors;
+        std::cout << output; // failures, too
+        return any && output.find("ZOLPA") == output.npos;
+    }
+};
+
+TEST_P(EveryDisplay, LeavesTheDeviceAsItWas)
+{
+    CLASS *const isa = GetParam();
+    const TypicalRow *row = typical_row(isa);
+    ASSERT_TRUE(row) << "The user can display objects of the class " << isa->name
+                     << ": add a row for it to tests/all_classes/typical_objects.cc";
+    for (const std::string &method : displays_of(isa)) {
+        bool succeeds = row->makers.empty() || needs_more(isa, method);
+        for (const auto &make : row->makers) succeeds |= draws_silently(make(), method);
+        EXPECT_TRUE(succeeds) << isa->name << " " << method << " draws nothing, or complains";
+        for (const Typical &object : empty_objects(isa)) draws(object, method);
+    }
+}
+
+std::vector<CLASS *> shown_classes()
+{
+    std::vector<CLASS *> classes = classes_below(TreeObject);
+    std::erase(classes, Actor);
+    return classes;
+}
+
+INSTANTIATE_TEST_SUITE_P(Of, EveryDisplay, testing::ValuesIn(shown_classes()),
+                         [](const auto &test) { return std::string(test.param->name); });
+
+} // namespace
