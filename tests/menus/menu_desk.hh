@@ -17,7 +17,6 @@ protected:
     {
         g_ctl_handle_finish_button = 1;
         show_page("manag");
-        send(manager->menu, "set-pref-pos", 0.0, 27.0);
     }
 
     // The manager takes the caller's reference.

@@ -67,8 +67,7 @@ void serve_exposure(MANAGER *manager, CTL_EVENT *event)
     send(manager, "check-refresh");
 }
 
-// The lowest layer fills the window.
-void fill_window(MANAGER *manager, double width, double height)
+void set_menu_size(MANAGER *manager, double width, double height)
 {
     if (!manager->menu) return;
     send(manager->menu, "set-pref-size", width, height);
@@ -79,13 +78,22 @@ void fill_window(MANAGER *manager, double width, double height)
 void serve_resize(MANAGER *manager, const CTL_EVENT *event)
 {
     if (!is_in_control_window(event)) return g_ctl_draw_procedure(manager);
-    fill_window(manager, event->dx, event->dy);
+    set_menu_size(manager, event->dx, event->dy);
     refresh_area(manager, one_rect(0, 0, event->dx, event->dy));
     if (manager->menu) send(manager->menu, "mgr-resized");
     send(manager, "check-refresh");
 }
 
 } // namespace
+
+void zl::fill_window(MANAGER *manager)
+{
+    if (!manager->control) return;
+    double width = 0, height = 0;
+    send(manager->control, "set-stddev");
+    manager->control->get_control_size(&width, &height);
+    set_menu_size(manager, width, height);
+}
 
 void zl::refresh_area(MANAGER *manager, GRECT_LIST *area)
 {
@@ -178,11 +186,8 @@ void open_session(MANAGER *manager, INSTANCE *object)
         manager->graphic->attribute(G_MODE_SET, G_DOUBLEBUFFER, &on);
         g_ctl_draw_procedure(manager);
     }
-    double width = 0, height = 0;
-    send(manager->control, "set-stddev");
-    manager->control->get_control_size(&width, &height);
+    fill_window(manager);
     manager->control->update();
-    fill_window(manager, width, height);
     send(manager, "recalc-cross");
     if (manager->menu) send(manager->menu, "set-refresh", 1);
     send(manager, "check-refresh");

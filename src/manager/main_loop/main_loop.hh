@@ -29,6 +29,9 @@ inline bool is_leaving(const MANAGER *manager)
 // A manager that was made in batch mode gets its windows. Answers what is wrong, or NULL.
 const char *open_windows_after_batch_mode(MANAGER *manager);
 
+// The lowest layer gets the size of the control window, so that items find all the room there is.
+void fill_window(MANAGER *manager);
+
 // Asks the layers to draw an area of the control window again. Frees the list.
 void refresh_area(MANAGER *manager, GRECT_LIST *area);
 

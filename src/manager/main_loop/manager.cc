@@ -88,6 +88,7 @@ extern "C" void *manager_get_stdmgr()
     }
     send(manager, "set-stdmgr");
     send(manager, "set-stdmenu");
+    fill_window(manager);
     g_resourcedev_parse(manager, "/Manager");
     return self.done(manager);
 }

@@ -70,8 +70,8 @@ TEST_F(Layers, ArePlaced)
     Place first = place(add(-100, -100, -1));
     EXPECT_EQ(place(add(-100, -100, -1)), (Place{first[0] + 1, first[1] - 1}));
     // At least a bit of it stays inside, all of it when it has a fill mode.
-    EXPECT_EQ(place(add(50, 50, -1)), (Place{12 - 0.3, 27 - 0.3 + 4}));
-    EXPECT_EQ(place(add(50, 50, mfNorthWest)), (Place{7, 27}));
+    EXPECT_EQ(place(add(50, 50, -1)), (Place{12 - 0.3, 26 - 0.3 + 4}));
+    EXPECT_EQ(place(add(50, 50, mfNorthWest)), (Place{7, 26}));
     control->set_mouse(6, 10);
     EXPECT_EQ(place(add(2, 1, mfMouseRelative)), (Place{4, 13}));
 
