@@ -56,6 +56,26 @@ inline void connect_ruler(void *ruler, void *object)
 // Takes a ruler, or NULL, out of the menus and from the time ruler, or NULL, and deletes it.
 void delete_ruler(void *ruler, void *time_ruler);
 
+// The body of a method that only passes a message on to the rulers of a record.
+template <class Record, class... Arguments>
+void *tell_rulers(std::vector<void *> (*rulers_of)(const Record *), const char *message,
+                  Arguments... arguments)
+{
+    Self<Record> self(on_instance);
+    if (!self) return self.refuse();
+    for (void *ruler : rulers_of(self)) send(ruler, message, arguments...);
+    return self.done();
+}
+
+// The same for a message whose argument must not be NULL.
+template <class Record, class Argument>
+void *tell_rulers_of(std::vector<void *> (*rulers_of)(const Record *), const char *message,
+                     Argument *argument, const char *complaint)
+{
+    if (argument) return tell_rulers(rulers_of, message, argument);
+    return Self<Record>(on_instance).fail(complaint);
+}
+
 // A range of which the curve of the distribution is asked only what it can answer.
 class Range
 {

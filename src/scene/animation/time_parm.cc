@@ -3,7 +3,7 @@
 #include <rpc/xdr.h>
 
 #include "kernel/objects/info.hh"
-#include "scene/animation/time_object.hh"
+#include "scene/animation/rulers.hh"
 #include "triang/storage/cleared.hh"
 #include "zolpa/widgets/new_item.h"
 
@@ -24,23 +24,16 @@ bool resize(TIME_PARM *parm, int whole, int real)
     return bool(send(parm, "list-alloc"));
 }
 
-template <class... Arguments> void *tell_rulers(const char *message, const Arguments &...arguments)
+std::vector<void *> rulers_of(const TIME_PARM *parm)
 {
-    Self<TIME_PARM> self(on_instance);
-    if (!self) return self.refuse();
-    auto tell = [&](auto **rulers, int count) {
-        for (int i = 0; rulers && i < count; i++)
-            if (rulers[i]) send(rulers[i], message, arguments...);
+    std::vector<void *> rulers;
+    auto add = [&](auto **array, int count) {
+        for (int i = 0; array && i < count; i++)
+            if (array[i]) rulers.push_back(array[i]);
     };
-    tell(self->int_ruler, self->n_int);
-    tell(self->double_ruler, self->n_double);
-    return self.done();
-}
-
-void *fail_for_receiver(const char *message)
-{
-    Self<TIME_PARM> self(on_instance);
-    return self.fail(message);
+    add(parm->int_ruler, parm->n_int);
+    add(parm->double_ruler, parm->n_double);
+    return rulers;
 }
 
 } // namespace
@@ -111,30 +104,28 @@ ZL_METHOD(Time_Parm, "free", time_parm_free, 0);
 /// Makes all rulers ACTIVE or INACTIVE.
 extern "C" void *time_parm_set(int state)
 {
-    return tell_rulers("set", state);
+    return tell_rulers(rulers_of, "set", state);
 }
 ZL_METHOD(Time_Parm, "set", time_parm_set, changes);
 
 /// Makes active rulers inactive, and inactive ones active.
 extern "C" void *time_parm_switch_send()
 {
-    return tell_rulers("switch");
+    return tell_rulers(rulers_of, "switch");
 }
 ZL_METHOD(Time_Parm, "switch-send", time_parm_switch_send, changes);
 
 /// Sets the target of all rulers.
 extern "C" void *time_parm_set_instance(INSTANCE *target)
 {
-    return target ? tell_rulers("set-instance", target)
-                  : fail_for_receiver("time_parm_set_instance: no instance");
+    return tell_rulers_of(rulers_of, "set-instance", target, "time_parm_set_instance: no instance");
 }
 ZL_METHOD(Time_Parm, "set-instance", time_parm_set_instance, changes);
 
 /// Sets the method that each ruler is sent when it has been moved.
 extern "C" void *time_parm_set_action(const char *action)
 {
-    return action ? tell_rulers("set-action", action)
-                  : fail_for_receiver("time_parm_set_action: no action");
+    return tell_rulers_of(rulers_of, "set-action", action, "time_parm_set_action: no action");
 }
 ZL_METHOD(Time_Parm, "set-action", time_parm_set_action, changes);
 

@@ -27,14 +27,13 @@ std::span<BUILD_PART> parts_of(const BUILD_PARM *parm)
     return {parm->parts, size_t(parm->parts ? parm->num_of_parts : 0)};
 }
 
-template <class... Arguments> void *tell_rulers(const char *message, const Arguments &...arguments)
+std::vector<void *> rulers_of(const BUILD_PARM *parm)
 {
-    Self<BUILD_PARM> self(on_instance);
-    if (!self) return self.refuse();
-    for (const BUILD_POINT &point : points_of(self))
+    std::vector<void *> rulers;
+    for (const BUILD_POINT &point : points_of(parm))
         for (int c = 0; c < 3; c++)
-            if (point.ruler[c] && !point.linked[c]) send(point.ruler[c], message, arguments...);
-    return self.done();
+            if (point.ruler[c] && !point.linked[c]) rulers.push_back(point.ruler[c]);
+    return rulers;
 }
 
 void free_coordinate(BUILD_POINT &point, int c, void *time_ruler)
@@ -103,14 +102,14 @@ ZL_PROJECT_METHOD("build", Build_Parm, "free", build_parm_free, 0);
 /// Makes all rulers ACTIVE or INACTIVE.
 extern "C" void *build_parm_set(int state)
 {
-    return tell_rulers("set", state);
+    return tell_rulers(rulers_of, "set", state);
 }
 ZL_PROJECT_METHOD("build", Build_Parm, "set", build_parm_set, changes);
 
 /// Makes active rulers inactive, and inactive ones active.
 extern "C" void *build_parm_switch_send()
 {
-    return tell_rulers("switch");
+    return tell_rulers(rulers_of, "switch");
 }
 ZL_PROJECT_METHOD("build", Build_Parm, "switch-send", build_parm_switch_send, changes);
 

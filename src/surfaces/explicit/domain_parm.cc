@@ -8,6 +8,8 @@
 using namespace zl;
 using namespace zl::parametric;
 using animation::Range;
+using animation::tell_rulers;
+using animation::tell_rulers_of;
 using triang::make_cleared;
 
 ZL_CLASS(Domain_Parm, Root, DOMAIN_PARM);
@@ -63,21 +65,13 @@ bool make_arrays(DOMAIN_PARM *domain)
     return made;
 }
 
-template <class... Arguments> void *tell_rulers(const char *message, const Arguments &...arguments)
+std::vector<void *> rulers_of(const DOMAIN_PARM *domain)
 {
-    Self<DOMAIN_PARM> self(on_instance);
-    if (!self) return self.refuse();
-    const DOMAIN_PARM *domain = self;
+    std::vector<void *> rulers;
     for (int part = 0; domain->u_min_ruler && part < domain->max_parts; part++)
-        for (auto rulers : all_rulers)
-            if (void *ruler = (domain->*rulers)[part]) send(ruler, message, arguments...);
-    return self.done();
-}
-
-void *fail_for_receiver(const char *message)
-{
-    Self<DOMAIN_PARM> self(on_instance);
-    return self.fail(message);
+        for (auto array : all_rulers)
+            if (void *ruler = (domain->*array)[part]) rulers.push_back(ruler);
+    return rulers;
 }
 
 } // namespace
@@ -158,30 +152,29 @@ ZL_METHOD(Domain_Parm, "hardcopy", domain_parm_hardcopy, METHOD_UPDATES);
 /// Makes all rulers ACTIVE or INACTIVE.
 extern "C" void *domain_parm_set(int state)
 {
-    return tell_rulers("set", state);
+    return tell_rulers(rulers_of, "set", state);
 }
 ZL_METHOD(Domain_Parm, "set", domain_parm_set, changes);
 
 /// Makes active rulers inactive, and inactive ones active.
 extern "C" void *domain_parm_switch_send()
 {
-    return tell_rulers("switch");
+    return tell_rulers(rulers_of, "switch");
 }
 ZL_METHOD(Domain_Parm, "switch-send", domain_parm_switch_send, changes);
 
 /// Sets the target of all rulers.
 extern "C" void *domain_parm_set_instance(INSTANCE *target)
 {
-    return target ? tell_rulers("set-instance", target)
-                  : fail_for_receiver("domain_parm_set_instance: no instance");
+    return tell_rulers_of(rulers_of, "set-instance", target,
+                          "domain_parm_set_instance: no instance");
 }
 ZL_METHOD(Domain_Parm, "set-instance", domain_parm_set_instance, changes);
 
 /// Sets the method that each ruler is sent when it has been moved.
 extern "C" void *domain_parm_set_action(const char *action)
 {
-    return action ? tell_rulers("set-action", action)
-                  : fail_for_receiver("domain_parm_set_action: no action");
+    return tell_rulers_of(rulers_of, "set-action", action, "domain_parm_set_action: no action");
 }
 ZL_METHOD(Domain_Parm, "set-action", domain_parm_set_action, changes);
 
