@@ -1,6 +1,5 @@
 /* A computed animation: a torus knot whose parameters come from a task file. Each parameter has a
- * ruler, and the real ones are curves over time, which the button "E" opens. To store the knot with
- * "write gr", make it the current object first: a clock cannot be stored.
+ * ruler, and the real ones are curves over time, which the button "E" opens.
  *
  *     knot [directory of torus_knot.to, with a slash] */
 #include <string.h>

@@ -1,6 +1,7 @@
 // Objects that are counted, and written to object files and read back.
 #pragma once
 
+#include <map>
 #include <string>
 
 #include "zolpa/kernel/object.h"
@@ -14,6 +15,24 @@ inline int count(const CLASS *isa)
     int number = 0;
     for (const INSTANCE *object = isa->first_instance; object; object = object->next) number++;
     return number;
+}
+
+// How many objects of each class there are.
+using Census = std::map<std::string, int>;
+
+inline void count_objects(const CLASS *isa, Census &census)
+{
+    for (const INSTANCE *object = isa->first_instance; object; object = object->next)
+        census[isa->name]++;
+    for (const CLASS *sub = isa->first_subclass; sub; sub = sub->next_sibling)
+        count_objects(sub, census);
+}
+
+inline Census count_objects()
+{
+    Census census;
+    count_objects(Root, census);
+    return census;
 }
 
 inline bool write_object(const std::string &path, void *object)

@@ -33,8 +33,9 @@ bool needs_more(const CLASS *isa, const std::string &method)
         "multi-lines-disp",    // sends the "lines-disp" that a client has added
         "magnet-disp",         // follows the vector field of a scene
     };
-    // A streak line is no path.
-    return methods.contains(method) || (isa == StreakLine && method == "tracing-disp");
+    return methods.contains(method) ||
+           (isa == StreakLine && method == "tracing-disp") || // it is no path
+           (isa == Geom2d && method == "vect-disp");          // it has one value
 }
 
 // As the list "display method" has them, where the user can also go up to the superclasses.

@@ -15,6 +15,16 @@
 using namespace zl;
 using namespace zl::test;
 
+// Other names by which files know some of the colour mappings.
+extern "C" {
+ZL_DECLARE_CLASS(CbmMipol)
+ZL_DECLARE_CLASS(CbmMipolN)
+ZL_DECLARE_CLASS(CbmUni)
+ZL_DECLARE_CLASS(CbmIbi)
+ZL_DECLARE_CLASS(CbmSI)
+ZL_DECLARE_CLASS(CbmSINO)
+}
+
 namespace
 {
 
@@ -174,6 +184,7 @@ public:
         if (!send(mesh, "find-method", "read-data")) {
             send(mesh->isa, "add-method", "read-data", read);
             send(mesh->isa, "add-method", "write-data", write);
+            send(mesh->isa, "add-method", "xdr", code);
         }
         const std::string name = format("client's data %d", int(files.size()));
         send(mesh, "set-filename", name.c_str());
@@ -195,6 +206,12 @@ private:
     {
         Self<GENMESH> self(on_instance);
         return self.done_if(files.contains(name));
+    }
+
+    static void *code(XDR *xdrs)
+    {
+        Self<GENMESH> self(on_instance);
+        return self.done_if(g_xdr_superclass(xdrs, self));
     }
 
     static inline std::map<std::string, ClientMesh *> files;
@@ -259,19 +276,19 @@ GENDATA *data(CLASS *isa)
 
 // ---- surfaces
 
-template <int components> Typical grid()
+Typical grid()
 {
     auto grid = std::make_shared<Geom>(patch(4, 4, saddle));
     add_line(*grid, {5, 9});
     std::swap((*grid)->hor, (*grid)->ver);
     add_line(*grid, {5, 6});
-    with_values(static_cast<GEOM2D *>(*grid), fe2d_function, components);
+    with_values(static_cast<GEOM2D *>(*grid), fe2d_function, 1);
     return part_of(grid, static_cast<GEOM2D *>(*grid));
 }
 
 Typical part_of_grid(const std::function<void *(GEOM2D *)> &part)
 {
-    const Typical whole = grid<1>();
+    const Typical whole = grid();
     return part_of(whole, part(reinterpret_cast<GEOM2D *>(whole.get())));
 }
 
@@ -321,6 +338,12 @@ TIME_OBJECT *knot()
     fclose(file);
     object->num_of_frames = 2;
     return send(object, "compute-video-send");
+}
+
+Typical part_of_knot()
+{
+    const Typical whole = own(knot());
+    return part_of(whole, reinterpret_cast<TIME_OBJECT *>(whole.get())->time_parm);
 }
 
 // ---- scenes
@@ -446,17 +469,23 @@ ARRAY *array()
 G_LIST *linked_list()
 {
     auto *list = make<G_LIST>(G_List);
-    send(list, "set-type", "INSTANCE *");
-    void *entry = curve();
-    g_list_add_tail(list, entry);
+    send(list, "set-type", "INSTANCE *"); // entries would belong to whoever has added them
     return list;
 }
 
-template <class Record> Typical value(CLASS *isa, auto set)
+// Which needs no more to be typical.
+std::function<Typical()> plain(CLASS *isa)
 {
-    auto *value = make<Record>(isa);
-    set(value);
-    return own(value);
+    return [isa] { return own(make<INSTANCE>(isa)); };
+}
+
+std::function<Typical()> value(CLASS *isa, const char *text)
+{
+    return [=] {
+        const Typical value = plain(isa)();
+        EXPECT_TRUE(send(value.get(), "eval", text)) << isa->name;
+        return value;
+    };
 }
 
 // ---- the table
@@ -503,7 +532,7 @@ const std::vector<TypicalRow> &table()
         {&FloatData, {owned([] { return data(FloatData); })}},
         {&CharData, {owned([] { return data(CharData); })}},
 
-        {&Geom2d, {grid<1>, grid<3>}},
+        {&Geom2d, {grid}},
         {&Bnd_Curve, {[] { return part_of_grid([](GEOM2D *g) { return curve_at(g, 0); }); }}},
         {&Cons, {[] { return part_of_grid([](GEOM2D *g) { return lines_of(g).at(0); }); }}},
         {&Time_Object, {owned(knot)}},
@@ -524,11 +553,39 @@ const std::vector<TypicalRow> &table()
 
         {&T_Fun, {owned(formula)}},
         {&Spline1d, {owned(curve)}},
-        {&Suprop, {owned([] { return make<SUPROP>(Suprop); })}},
+        {&Suprop, {plain(Suprop)}},
         {&Array, {owned(array)}},
         {&G_List, {owned(linked_list)}},
         {&Colorbar, {owned(colour_bar)}},
+        {&ColorbarModule, {}},
         {&CbmPart, {owned(colour_map)}},
+        {&CbmPartn, {plain(CbmPartn)}},
+        {&CbmXci, {plain(CbmXci)}},
+        {&CbmXcin, {plain(CbmXcin)}},
+        {&Cbm1c, {plain(Cbm1c)}},
+        {&Cbm2ci, {plain(Cbm2ci)}},
+        {&CbmHsv, {plain(CbmHsv)}},
+        {&CbmHsvOld, {plain(CbmHsvOld)}},
+        {&CbmMipol, {plain(CbmMipol)}},
+        {&CbmMipolN, {plain(CbmMipolN)}},
+        {&CbmUni, {plain(CbmUni)}},
+        {&CbmIbi, {plain(CbmIbi)}},
+        {&CbmSI, {plain(CbmSI)}},
+        {&CbmSINO, {plain(CbmSINO)}},
+        {&Time_Parm, {[] { return part_of_knot(); }}},
+        {&MultiDisp_Param, {plain(MultiDisp_Param)}},
+        {&Reflection_Control, {plain(Reflection_Control)}},
+        {&G_Scalar, {}},
+        {&G_Number, {}},
+        {&G_Float, {value(G_Float, "2.5")}},
+        {&G_Double, {value(G_Double, "2.5")}},
+        {&G_Int, {value(G_Int, "-2")}},
+        {&G_UInt, {value(G_UInt, "2")}},
+        {&G_Long, {value(G_Long, "-2")}},
+        {&G_ULong, {value(G_ULong, "2")}},
+        {&G_Vec3, {value(G_Vec3, "1 2 3")}},
+        {&G_String, {value(G_String, "text")}},
+        {&G_MethodString, {value(G_MethodString, "display")}},
     };
     return rows;
 }

@@ -5,6 +5,7 @@
 #include <fstream>
 #include <vector>
 
+#include "all_classes/typical_objects.hh"
 #include "devices/recording_device.hh"
 #include "kernel/files/stored_classes.hh"
 #include "kernel/resources/rcdev.hh"
@@ -39,7 +40,7 @@ void add_text(const std::string &fuzzer, const std::string &text)
     std::ofstream(next_path(fuzzer), std::ios::binary) << text;
 }
 
-// ---- objects of every class that can be stored
+// ---- objects that refer to each other
 
 INSTANCE *make(CLASS *isa)
 {
@@ -56,24 +57,6 @@ void *tetrahedra()
     return make_mesh<TRIANG3D>(Triang3d, "t",
                                {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {1, 1, 1}},
                                {{0, 1, 2, 3}, {1, 2, 3, 4}});
-}
-
-void *refined(CLASS *isa, void *mesh)
-{
-    void *copy = send(mesh, "softcopy", make(isa));
-    send(copy, "identify-nbs-send");
-    return send(copy, "refine-global-send");
-}
-
-void *knot()
-{
-    TIME_OBJECT *object = send(Time_Object, "new-instance", "torus_knot");
-    char text[] = "2; 2; 1; 0; 2; 0.5;";
-    FILE *file = fmemopen(text, sizeof text, "r");
-    g_time_parm_get_data(file, object->time_parm, "k", "", object->time);
-    fclose(file);
-    object->num_of_frames = 2;
-    return send(object, "compute-video-send");
 }
 
 void *scene_of(CLASS *isa, void *object, void *next = nullptr)
@@ -123,18 +106,6 @@ void *node_of(void *object)
     return node;
 }
 
-void *colorbar()
-{
-    COLORBAR *bar = send(Colorbar, "new-instance", "b");
-    g_colorbar_value_alloc(bar, 1);
-    INSTANCE *partition = make(CbmPart), *table = make(CbmXcin);
-    send(table, "add-icolor", "i", 0.5, &bar->min_color);
-    send(partition, "add-area", "t", 0.0, table);
-    for (CLASS *isa : {Cbm1c, Cbm2ci, CbmHsv, CbmHsvOld, CbmPartn})
-        send(partition, "add-area", "a", 1.0, make(isa));
-    return send(bar, "set-module-inst", partition);
-}
-
 std::vector<void *> stored_objects()
 {
     void *formula = send(make(T_Fun), "compile", "sin(x)*y + 2.5^x", "x y");
@@ -145,14 +116,7 @@ std::vector<void *> stored_objects()
     swarm->number = 1;
     void *moving = scene_of(TimeScene, nullptr), *shared = scene_of(Scene, point);
     send(moving, "set-dynamic", series_of(point, make(Triang0d)));
-    std::vector<void *> objects = {formula,
-                                   colorbar(),
-                                   curve,
-                                   line(),
-                                   make_square(),
-                                   tetrahedra(),
-                                   make(Suprop),
-                                   node_of(swarm),
+    std::vector<void *> objects = {node_of(swarm),
                                    list_of({line(), point, point, list_of({point})}),
                                    list_of({formula, curve, make(Suprop), swarm}),
                                    scene_of(Scene, shared, shared),
@@ -162,9 +126,6 @@ std::vector<void *> stored_objects()
                                    series_of(list_of({line()}), list_of({line(), point})),
                                    series_of(scene_of(Scene, point), scene_of(Chain, point)),
                                    list_of({ring_of(Triang1d), moving}),
-                                   refined(Adapt2d, make_square()),
-                                   refined(Adapt3d, tetrahedra()),
-                                   knot(),
                                    moving};
     static char zeros[256];
     for (const char *type : {"char", "unsigned char", "short", "unsigned short", "unsigned int",
@@ -196,6 +157,21 @@ void add_object_file(void *object, GRAPHICDEVICE *device = nullptr)
     add_text("object_file", records);
 }
 
+// One of every class. Large files would slow the fuzzer down.
+void add_typical_objects()
+{
+    constexpr size_t largest = 20000;
+    for (CLASS *isa : classes_below(Root)) {
+        const TypicalRow *row = typical_row(isa);
+        if (!row || row->makers.empty() || !send(isa, "find-method", "xdr")) continue;
+        const std::string path = folder + "/typical";
+        const Typical object = row->makers[0]();
+        if (write_object(path, object.get()) && std::filesystem::file_size(path) < largest)
+            add_object_file(object.get());
+        std::filesystem::remove(path);
+    }
+}
+
 // The objects, and behind them a record of values, each after the letter of its kind.
 void add_records(std::initializer_list<void *> objects)
 {
@@ -218,6 +194,7 @@ int main(int count, char **arguments)
     g_batch_mode = 1;
     link_own_declarations();
     for (void *object : stored_objects()) add_object_file(object);
+    add_typical_objects();
     add_object_file(nullptr, RecordingDevice());
     add_object_file(list_of({line()}), RecordingDevice());
     for (const char *plan :

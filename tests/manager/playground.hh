@@ -4,7 +4,6 @@
 
 #include <cstdlib>
 #include <gtest/gtest.h>
-#include <map>
 #include <string>
 
 #include "kernel/objects/class.hh"
@@ -12,6 +11,7 @@
 #include "manager/macros/hotkeys.hh"
 #include "manager/standard.hh"
 #include "menus/menu.hh"
+#include "objects.hh"
 #include "zolpa/kernel/tree_object.h"
 #include "zolpa/widgets.h"
 #include "zolpa/widgets/icon_button.h"
@@ -166,24 +166,6 @@ inline PLAYGROUND *new_playground()
     }
     add_layers(self);
     return self;
-}
-
-// How many objects of each class there are.
-using Census = std::map<std::string, int>;
-
-inline void count_objects(const CLASS *isa, Census &census)
-{
-    for (const INSTANCE *object = isa->first_instance; object; object = object->next)
-        census[isa->name]++;
-    for (const CLASS *sub = isa->first_subclass; sub; sub = sub->next_sibling)
-        count_objects(sub, census);
-}
-
-inline Census count_objects()
-{
-    Census census;
-    count_objects(Root, census);
-    return census;
 }
 
 // A number from the environment.

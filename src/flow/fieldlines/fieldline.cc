@@ -2,9 +2,12 @@
 // when it comes back to its seed, or after all its steps.
 #include "flow/fieldlines/fieldline.hh"
 
+#include <rpc/xdr.h>
+
 #include "flow/common/particle.hh"
 #include "kernel/objects/class.hh"
 #include "scene/tracks/polyline.hh"
+#include "zolpa/kernel/xdr.h"
 
 using namespace zl;
 using namespace zl::flow;
@@ -30,6 +33,16 @@ extern "C" void *fieldline_hardcopy()
     return self ? with_end_code(self, send(self, "^hardcopy")) : self.refuse();
 }
 ZL_METHOD(Fieldline, "hardcopy", fieldline_hardcopy, METHOD_UPDATES);
+
+extern "C" void *fieldline_xdr(XDR *xdrs)
+{
+    Self<FIELDLINE> self(on_instance);
+    if (!self) return self.refuse();
+    int version = 1;
+    return self.done_if(g_xdr_version(xdrs, &version) && g_xdr_superclass(xdrs, self) &&
+                        xdr_int(xdrs, &self->end_code));
+}
+ZL_METHOD(Fieldline, "xdr", fieldline_xdr, changes);
 
 // ---- integration
 

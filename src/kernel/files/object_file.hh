@@ -4,6 +4,7 @@
 
 #include <string>
 #include <unordered_map>
+#include <vector>
 
 #include <rpc/xdr.h>
 
@@ -97,5 +98,18 @@ struct XDR_TYPE {
 };
 const XDR_TYPE *find_type(const char *name);
 int code_elements(XDR *xdrs, const XDR_TYPE *type, void *elements, size_t count);
+
+// The number of entries, and what code(entry) codes of each. A wrong number ends with the file,
+// before it has taken much memory.
+template <class Entry, class Code>
+bool code_entries(XDR *xdrs, std::vector<Entry> &entries, Code code)
+{
+    int number = int(entries.size());
+    if (!xdr_int(xdrs, &number) || number < 0) return false;
+    if (!writes(xdrs)) entries.clear();
+    for (int i = 0; i < number; i++)
+        if (!code(writes(xdrs) ? entries[i] : entries.emplace_back())) return false;
+    return true;
+}
 
 } // namespace zl::xdr

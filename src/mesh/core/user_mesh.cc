@@ -34,8 +34,8 @@ struct UserSelf : Self<GENMESH> {
     USERMESH *data = nullptr;
 };
 
-// A method of the same name higher up in the class tree is not the client's.
-bool defines(const GENMESH *mesh, const char *method)
+// A method of the same name higher up in the class tree is not the client's. `mesh` may be a class.
+bool defines(const void *mesh, const char *method)
 {
     const METHOD *found = send(mesh, "find-method", method);
     for (const CLASS *isa = found ? found->isa : nullptr; isa; isa = isa->superclass)
@@ -136,11 +136,18 @@ extern "C" void *usermesh_xdr(XDR *xdrs)
     UserSelf self;
     if (!self.data) return self.refuse();
     char *&filename = self.data->filename;
+    const bool reading = xdrs->x_op == XDR_DECODE;
+    // The file names the class that has the method.
+    const METHOD *stored = send(self, "find-method", "xdr");
+    if (!reading && !defines(stored->isa, "read-data"))
+        return self.fail(format("usermesh_xdr: the class %s can't be read again without\n"
+                                "    methods \"read-data\" and \"xdr\" of its own",
+                                self->isa->name)
+                             .c_str());
     int version = 1;
     const bool coded = g_xdr_version(xdrs, &version) && g_xdr_superclass(xdrs, self) &&
                        g_xdr_string(xdrs, &filename);
     if (!filename) filename = g_strdup("");
-    const bool reading = xdrs->x_op == XDR_DECODE;
     const char *method = reading ? "read-data" : "write-data";
     if (!coded || !defines(self, method) || !send_stored(self, method, filename))
         return self.done(nullptr);

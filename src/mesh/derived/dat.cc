@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "kernel/containers/list.hh"
+#include "kernel/files/object_file.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/objects/info.hh"
 #include "kernel/objects/refer.hh"
@@ -258,6 +259,59 @@ void dat_list_free(DAT *dat)
     dat_free_elementary_comm(std::exchange(dat->el_comm, nullptr));
 }
 
+namespace
+{
+
+// What another Dat takes over besides the mesh and the named terms.
+struct Settings {
+    using Text = char[DAT_TEXT_SIZE];
+    Text initial_function;
+    Text evaluated[2]; // the terms that are shown: a wrong one has been reported once already
+    Text typed[2];
+
+    explicit Settings(DAT *dat)
+    {
+        copy_text(initial_function, dat->initial_function);
+        for (int i = 0; i < 2; i++) {
+            const Term term = terms_of(dat)[i];
+            copy_text(evaluated[i], term.tree ? term.tree->string : "");
+            copy_text(typed[i], term.string);
+        }
+    }
+
+    // Makes its copy of the mesh, and shows the same there.
+    void give_to(DAT *dat) const
+    {
+        make_copy(dat, dimension_of(dat));
+        copy_text(dat->initial_function, initial_function);
+        set_terms(dat, evaluated);
+        if (dat->object) dat_evaluate(dat);
+        set_terms(dat, typed);
+    }
+
+private:
+    static void set_terms(DAT *dat, const Text (&texts)[2])
+    {
+        for (int i = 0; i < 2; i++) copy_text(terms_of(dat)[i].string, texts[i]);
+    }
+};
+
+void drop_copy(DAT *dat)
+{
+    dat_list_free(dat);
+    give_back_user_data(dat);
+    refer(dat->object, nullptr);
+}
+
+void set_names(DAT *dat, std::span<const DAT_USR_FUNC> names)
+{
+    auto *table = new DAT_USR_FUNC[names.size() + 1]();
+    std::ranges::copy(names, table);
+    delete[] std::exchange(dat->usr_func, table);
+}
+
+} // namespace
+
 DAT *dat_softcopy(DAT *dat, DAT *target)
 {
     if (!dat) return fail(no_argument, "can't softcopy DAT");
@@ -266,27 +320,15 @@ DAT *dat_softcopy(DAT *dat, DAT *target)
     target =
         target ? send(target, "set-name", name.c_str()) : send(Dat, "new-instance", name.c_str());
     if (!target) return fail(no_memory, "can't softcopy DAT");
-    dat_list_free(target);
-    give_back_user_data(target);
-    refer(target->object, nullptr);
+    drop_copy(target);
     refer(target->basis_object, dat->basis_object);
     target->type = dat->type;
     target->basis_type = dat->basis_type;
     target->calc_bounds = dat->calc_bounds;
     target->calc_error = dat->calc_error;
     target->el_comm = dat_setup_elementary_comm();
-    const auto names = rows(dat->usr_func);
-    delete[] std::exchange(target->usr_func, new DAT_USR_FUNC[names.size() + 1]());
-    std::ranges::copy(names, target->usr_func);
-
-    make_copy(target, dimension_of(target));
-    copy_text(target->initial_function, dat->initial_function);
-    // A wrong term has been reported once already.
-    copy_text(target->function_string, dat->function_tree ? dat->function_tree->string : "");
-    copy_text(target->set_string, dat->set_tree ? dat->set_tree->string : "");
-    if (target->object) dat_evaluate(target);
-    copy_text(target->function_string, dat->function_string);
-    copy_text(target->set_string, dat->set_string);
+    set_names(target, rows(dat->usr_func));
+    Settings(dat).give_to(target);
     return target;
 }
 
@@ -297,10 +339,8 @@ extern "C" void *dat_free()
     Self<DAT> self(on_instance);
     if (!self) return self.refuse();
     remove_layers(self);
-    dat_list_free(self);
+    drop_copy(self);
     delete[] self->usr_func;
-    give_back_user_data(self);
-    refer(self->object, nullptr);
     refer(self->basis_object, nullptr);
     return self.done(send(self, "^free"));
 }
@@ -314,6 +354,53 @@ extern "C" void *dat_universal(const char *method)
     return self.done();
 }
 ZL_METHOD(Dat, "universal", dat_universal, METHOD_UPDATES);
+
+namespace
+{
+
+template <size_t size> bool code_text(XDR *xdrs, char (&text)[size])
+{
+    char *place = text;
+    return xdr_string(xdrs, &place, size - 1);
+}
+
+bool code_settings(XDR *xdrs, Settings &settings)
+{
+    bool coded = code_text(xdrs, settings.initial_function);
+    for (auto *texts : {&settings.evaluated, &settings.typed})
+        for (auto &text : *texts) coded = coded && code_text(xdrs, text);
+    return coded;
+}
+
+} // namespace
+
+// The source of a time scene has a mesh, but no copy of it.
+extern "C" void *dat_xdr(XDR *xdrs)
+{
+    Self<DAT> self(on_instance);
+    if (!self) return self.refuse();
+    const auto known = rows(self->usr_func);
+    std::vector<DAT_USR_FUNC> names(known.begin(), known.end());
+    Settings settings(self);
+    int version = 1, is_shown = self->object != nullptr;
+    if (!xdr::writes(xdrs)) drop_copy(self);
+    const bool coded =
+        g_xdr_version(xdrs, &version) && g_xdr_instance_of(xdrs, &self->basis_object, GenMesh) &&
+        xdr_int(xdrs, &is_shown) && xdr_int(xdrs, &self->calc_bounds) &&
+        code_settings(xdrs, settings) && xdr::code_entries(xdrs, names, [=](DAT_USR_FUNC &row) {
+            return code_text(xdrs, row.name) && code_text(xdrs, row.command);
+        });
+    if (!coded || xdr::writes(xdrs)) return self.done_if(coded);
+
+    self->type = self->basis_type = self->basis_object ? dat_object_type(self->basis_object) : 0;
+    if (!self->type) return self.fail("dat_xdr: the calculator has no mesh");
+    if (!is_shown) return self.done();
+    self->el_comm = dat_setup_elementary_comm();
+    set_names(self, names);
+    settings.give_to(self);
+    return self.done_if(self->object);
+}
+ZL_METHOD(Dat, "xdr", dat_xdr, changes);
 
 // "universal" would lose the arguments.
 extern "C" void *dat_get_bnd_box(double *x_min, double *x_max, double *y_min, double *y_max,

@@ -1,12 +1,15 @@
 // SurfMesh: collecting polygons into a surface with shared vertices, drawing it, and keeping it in
-// a scene of its own. Its records are carved from blocks that serve one frame after the other.
+// a scene of its own and in object files. Its records are carved from blocks that serve one frame
+// after the other.
 #include "mesh/derived/surfmesh.hh"
 
 #include <cstdio>
 #include <cstdlib>
 #include <new>
+#include <unordered_map>
 
 #include "devices/common/device_state.hh"
+#include "kernel/files/object_file.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
 #include "zolpa/manager/manager.h"
@@ -122,6 +125,23 @@ SURFMESH_CORNER *surfmesh::new_corner(SURFMESH_VERTEX *vertex)
     return corner;
 }
 
+// Answers its first corner. vertex(i) finds or makes the vertex of each.
+template <class Vertex> static SURFMESH_CORNER *new_patch(SURFMESH *surface, int n, Vertex vertex)
+{
+    auto *patch = carve<SURFMESH_PATCH>();
+    patch->next = std::exchange(surface->patches, patch);
+    SURFMESH_CORNER *last = nullptr;
+    for (int i = 0; i < n; i++) {
+        SURFMESH_CORNER *corner = new_corner(vertex(i));
+        corner->previous = last;
+        (last ? last->next : patch->corner) = corner;
+        last = corner;
+    }
+    last->next = patch->corner;
+    patch->corner->previous = last;
+    return patch->corner;
+}
+
 int g_InitSurfaceMesh()
 {
     if (!current) watch(current, send(SurfMesh, "new-instance", "isosurface"));
@@ -138,20 +158,11 @@ int g_InitSurfaceMesh()
 SURFMESH_CORNER *g_SurfMeshInsertPatch(VEC3 *points, int n, const VEC3 normal)
 {
     if (!current || n < 1) return nullptr;
-    auto *patch = carve<SURFMESH_PATCH>();
-    patch->next = std::exchange(current->patches, patch);
-    SURFMESH_CORNER *last = nullptr;
-    for (int i = 0; i < n; i++) {
+    return new_patch(current, n, [&](int i) {
         SURFMESH_VERTEX *vertex = table.at(points[i]);
         (Vec3(vertex->normal) + normal).copy_to(vertex->normal);
-        SURFMESH_CORNER *corner = new_corner(vertex);
-        corner->previous = last;
-        (last ? last->next : patch->corner) = corner;
-        last = corner;
-    }
-    last->next = patch->corner;
-    patch->corner->previous = last;
-    return patch->corner;
+        return vertex;
+    });
 }
 
 void *g_MollifyCurrSurfMesh()
@@ -198,6 +209,101 @@ extern "C" void *surfmesh_display()
     return self.done();
 }
 ZL_METHOD(SurfMesh, "display", surfmesh_display, METHOD_UPDATES);
+
+// ---- object files
+
+namespace
+{
+
+// A surface as files hold it: patches name their vertices by number.
+struct StoredSurface {
+    std::vector<ShownCorner> vertices;
+    std::vector<std::vector<int>> patches;
+
+    StoredSurface() = default;
+    explicit StoredSurface(const SURFMESH *surface)
+    {
+        std::unordered_map<const SURFMESH_VERTEX *, int> numbers;
+        for (const SURFMESH_VERTEX *vertex = surface->vertices; vertex; vertex = vertex->next) {
+            numbers[vertex] = int(vertices.size());
+            vertices.push_back({vertex->point, vertex->normal});
+        }
+        for (const SURFMESH_PATCH *patch = surface->patches; patch; patch = patch->next) {
+            std::vector<int> &corners = patches.emplace_back();
+            const SURFMESH_CORNER *corner = patch->corner;
+            do {
+                corners.push_back(numbers[corner->vertex]);
+                corner = corner->next;
+            } while (corner != patch->corner);
+        }
+    }
+
+    bool code(XDR *xdrs)
+    {
+        return xdr::code_entries(xdrs, vertices,
+                                 [=](ShownCorner &vertex) {
+                                     return g_xdr_vec3(xdrs, vertex.point) &&
+                                            g_xdr_vec3(xdrs, vertex.normal);
+                                 }) &&
+               xdr::code_entries(xdrs, patches, [this, xdrs](std::vector<int> &corners) {
+                   return xdr::code_entries(xdrs, corners,
+                                            [=](int &number) { return xdr_int(xdrs, &number); }) &&
+                          !corners.empty() && std::ranges::all_of(corners, [this](int number) {
+                              return number >= 0 && size_t(number) < vertices.size();
+                          });
+               });
+    }
+
+    // New entries come to the front of their lists.
+    void copy_to(SURFMESH *surface) const
+    {
+        if (surface == current) watch(current, nullptr); // it is no longer what was collected
+        const auto collecting = std::pair(block, used);
+        if (!surface->blocks) surface->blocks = new SURFMESH_BLOCK;
+        block = surface->blocks;
+        used = 0;
+        surface->vertices = nullptr;
+        surface->patches = nullptr;
+        std::vector<SURFMESH_VERTEX *> made(vertices.size());
+        for (size_t i = made.size(); i-- > 0;) {
+            SURFMESH_VERTEX *vertex = made[i] = carve<SURFMESH_VERTEX>();
+            vertices[i].point.copy_to(vertex->point);
+            vertices[i].normal.copy_to(vertex->normal);
+            vertex->next = std::exchange(surface->vertices, vertex);
+        }
+        for (size_t p = patches.size(); p-- > 0;)
+            new_patch(surface, int(patches[p].size()), [&](int i) { return made[patches[p][i]]; });
+        std::tie(block, used) = collecting;
+    }
+};
+
+} // namespace
+
+extern "C" void *surfmesh_xdr(XDR *xdrs)
+{
+    Self<SURFMESH> self(on_instance);
+    if (!self) return self.refuse();
+    const bool reading = !xdr::writes(xdrs);
+    int version = 1;
+    StoredSurface stored = reading ? StoredSurface() : StoredSurface(self);
+    if (!g_xdr_version(xdrs, &version) || !stored.code(xdrs) || !code_clip_planes(xdrs, self))
+        return self.done(nullptr);
+    if (reading) stored.copy_to(self);
+    return self.done();
+}
+ZL_METHOD(SurfMesh, "xdr", surfmesh_xdr, changes);
+
+extern "C" void *surfmesh_softcopy(SURFMESH *target)
+{
+    Self<SURFMESH> self(on_instance);
+    if (!self) return self.refuse();
+    SURFMESH *copy = send(self, "^softcopy", target);
+    if (!copy || copy == self) return self.done(copy);
+    StoredSurface(self).copy_to(copy);
+    copy_clip_planes(self, copy);
+    return self.done(copy);
+}
+ZL_METHOD(SurfMesh, "softcopy", surfmesh_softcopy, METHOD_UPDATES);
 
 /// Smooths the surface that was collected last and keeps it in a new scene "fixed" behind this one.
 /// Returns NULL when there is no such surface.

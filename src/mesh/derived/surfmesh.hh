@@ -4,6 +4,8 @@
 #include <utility>
 #include <vector>
 
+#include <rpc/xdr.h>
+
 #include "math/linear/vec3.hh"
 #include "zolpa/mesh/surfmesh.h"
 
@@ -26,5 +28,10 @@ void clip(const SURFMESH *surface, std::vector<ShownCorner> &polygon,
           std::vector<ShownCorner> &spare);
 
 void remove_clip_planes(SURFMESH *surface);
+
+// Codes them in an object file.
+bool code_clip_planes(XDR *xdrs, SURFMESH *surface);
+
+void copy_clip_planes(const SURFMESH *from, SURFMESH *to);
 
 } // namespace zl::surfmesh

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "kernel/files/object_file.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
 #include "mesh/derived/surfmesh.hh"
@@ -80,6 +81,24 @@ void add_ruler(LAYER *layer, const char *name, double &variable)
     send(layer, "add-inter", ruler);
 }
 
+// Opens a new layer that moves the plane. Answers false when there is no manager.
+bool show_layer(const SURFMESH *surface, SURFMESH_POSTPROC *plane)
+{
+    MANAGER *manager = send(Manager, "get-stdmgr");
+    LAYER *layer = manager ? new_layer(surface, 8.0) : nullptr;
+    if (!layer) return false;
+    watch(plane->layer, layer);
+    send(layer, "add-inter",
+         new_item(Button, I_Name, "dismiss", I_Instance, layer, I_Method, "hide", I_FillMode,
+                  mfSouthEast, I_RSize, 1.0, 0.2, I_End));
+    add_ruler(layer, "normal x", plane->normal[0]);
+    add_ruler(layer, "normal y", plane->normal[1]);
+    add_ruler(layer, "normal z", plane->normal[2]);
+    add_ruler(layer, "distance", plane->distance);
+    send(manager, "add-inter", layer);
+    return true;
+}
+
 } // namespace
 
 void surfmesh::clip(const SURFMESH *surface, std::vector<ShownCorner> &polygon,
@@ -97,6 +116,38 @@ void surfmesh::remove_clip_planes(SURFMESH *surface)
         close_layer(plane->layer);
         delete plane;
     }
+}
+
+static std::vector<SURFMESH_POSTPROC> planes_of(const SURFMESH *surface)
+{
+    std::vector<SURFMESH_POSTPROC> planes;
+    for (auto *plane = surface->post_processing; plane; plane = plane->next)
+        planes.push_back({nullptr, plane->normal, plane->distance});
+    return planes;
+}
+
+// Their layers are made when the user asks for them.
+static void set_planes(SURFMESH *surface, const std::vector<SURFMESH_POSTPROC> &planes)
+{
+    remove_clip_planes(surface);
+    for (auto plane = planes.rbegin(); plane != planes.rend(); ++plane)
+        surface->post_processing =
+            new SURFMESH_POSTPROC{surface->post_processing, plane->normal, plane->distance};
+}
+
+bool surfmesh::code_clip_planes(XDR *xdrs, SURFMESH *surface)
+{
+    std::vector<SURFMESH_POSTPROC> planes = planes_of(surface);
+    const bool coded = xdr::code_entries(xdrs, planes, [=](SURFMESH_POSTPROC &plane) {
+        return g_xdr_vec3(xdrs, plane.normal) && xdr_double(xdrs, &plane.distance);
+    });
+    if (coded && !xdr::writes(xdrs)) set_planes(surface, planes);
+    return coded;
+}
+
+void surfmesh::copy_clip_planes(const SURFMESH *from, SURFMESH *to)
+{
+    set_planes(to, planes_of(from));
 }
 
 void *g_SetPostProcessingSurfMesh()
@@ -133,19 +184,9 @@ extern "C" void *surfmesh_add_clip_plane()
     Self<SURFMESH> self(on_instance);
     if (!self) return self.refuse();
     printf("hier : add clip plane\n");
-    MANAGER *manager = send(Manager, "get-stdmgr");
-    LAYER *layer = manager ? new_layer(self, 8.0) : nullptr;
-    if (!layer) return self.done(nullptr);
-    auto *plane = self->post_processing = new SURFMESH_POSTPROC{self->post_processing};
-    watch(plane->layer, layer);
-    send(layer, "add-inter",
-         new_item(Button, I_Name, "dismiss", I_Instance, layer, I_Method, "hide", I_FillMode,
-                  mfSouthEast, I_RSize, 1.0, 0.2, I_End));
-    add_ruler(layer, "normal x", plane->normal[0]);
-    add_ruler(layer, "normal y", plane->normal[1]);
-    add_ruler(layer, "normal z", plane->normal[2]);
-    add_ruler(layer, "distance", plane->distance);
-    send(manager, "add-inter", layer);
+    auto *plane = new SURFMESH_POSTPROC{self->post_processing};
+    if (!show_layer(self, plane)) return delete plane, self.done(nullptr);
+    self->post_processing = plane;
     return self.done();
 }
 ZL_METHOD(SurfMesh, "add-clip-plane", surfmesh_add_clip_plane, changes);
@@ -165,8 +206,11 @@ extern "C" void *surfmesh_edit_post_processing()
 {
     Self<SURFMESH> self(on_instance);
     if (!self) return self.refuse();
-    for (const SURFMESH_POSTPROC *plane = self->post_processing; plane; plane = plane->next)
-        if (plane->layer && !send(plane->layer, "is-visible")) send(plane->layer, "show");
+    for (SURFMESH_POSTPROC *plane = self->post_processing; plane; plane = plane->next)
+        if (!plane->layer) // the plane comes from a file or from another surface
+            show_layer(self, plane);
+        else if (!send(plane->layer, "is-visible"))
+            send(plane->layer, "show");
     return self.done();
 }
 ZL_METHOD(SurfMesh, "edit-post-processing", surfmesh_edit_post_processing, 0);

@@ -78,7 +78,7 @@ extern "C" void *multidisp_param_xdr(XDR *xdrs)
     Self<MULTIDISP_PARAM> self(on_instance);
     if (!self) return self.refuse();
     int version = 1;
-    if (!g_xdr_version(xdrs, &version) || !g_xdr_superclass(xdrs, self)) return self.done(nullptr);
+    if (!g_xdr_version(xdrs, &version)) return self.done(nullptr);
     MULTIDISP_PARAM p = *static_cast<MULTIDISP_PARAM *>(self);
     bool coded = xdr_int(xdrs, &p.hor_num) && xdr_int(xdrs, &p.ver_num);
     for (double *value : {&p.min_time, &p.max_time, &p.offset_x, &p.offset_y, &p.dist_x, &p.dist_y})

@@ -2,12 +2,15 @@
 // turn the polygons of scenes into such animations.
 #include <utility>
 
+#include <rpc/xdr.h>
+
 #include "kernel/objects/class.hh"
 #include "kernel/objects/refer.hh"
 #include "manager/standard.hh"
 #include "scene/tracks/polyline.hh"
 #include "scene/tree/scene.hh"
 #include "widgets/display_panel.hh"
+#include "zolpa/kernel/xdr.h"
 #include "zolpa/scene.h"
 #include "zolpa/triang.h"
 
@@ -38,6 +41,25 @@ extern "C" void *ufo_move(const VEC3 offset)
     return self.done();
 }
 ZL_METHOD(Ufo, "move", ufo_move, changes);
+
+extern "C" void *ufo_xdr(XDR *xdrs)
+{
+    Self<UFO> self(on_instance);
+    if (!self) return self.refuse();
+    int version = 1;
+    return self.done_if(g_xdr_version(xdrs, &version) && g_xdr_vec3(xdrs, self->position));
+}
+ZL_METHOD(Ufo, "xdr", ufo_xdr, changes);
+
+extern "C" void *ufo_softcopy(UFO *target)
+{
+    Self<UFO> self(on_instance);
+    if (!self) return self.refuse();
+    UFO *copy = send(self, "^softcopy", target);
+    if (copy) Vec3(self->position).copy_to(copy->position);
+    return self.done(copy);
+}
+ZL_METHOD(Ufo, "softcopy", ufo_softcopy, METHOD_UPDATES);
 
 /// Draws it as an icosahedron.
 extern "C" void *ufo_display()
@@ -79,6 +101,16 @@ extern "C" void *orbit_get_object(UFO *ufo, double fraction)
     return self.done(ufo);
 }
 ZL_METHOD(Orbit, "get-object", orbit_get_object, METHOD_UPDATES);
+
+// Without it, files would hold a Triang1d.
+extern "C" void *orbit_xdr(XDR *xdrs)
+{
+    Self<ORBIT> self(on_instance);
+    if (!self) return self.refuse();
+    int version = 1;
+    return self.done_if(g_xdr_version(xdrs, &version) && g_xdr_superclass(xdrs, self));
+}
+ZL_METHOD(Orbit, "xdr", orbit_xdr, changes);
 
 /// Gives the target, or a new Orbit, the points of the polygon.
 extern "C" void *triang1d_copy2orbit(ORBIT *target)

@@ -1,11 +1,14 @@
 // Clock, which shows a time as a bar and a dial, and the project that adds one with its panel.
 #include "zolpa/scene/clock.h"
 
+#include <rpc/xdr.h>
+
 #include "devices/common/device_state.hh"
 #include "kernel/objects/free_hook.hh"
 #include "kernel/system/text.hh"
 #include "math/linear/vec3.hh"
 #include "projects/project.hh"
+#include "zolpa/kernel/xdr.h"
 #include "zolpa/widgets.h"
 
 using namespace zl;
@@ -20,12 +23,17 @@ Vec3 on_rim(const CLOCK *clock, double turns)
     return Vec3(sin(2 * M_PI * turns), cos(2 * M_PI * turns), 0) * clock->radius + clock->centre;
 }
 
+void fill_table(CLOCK *clock)
+{
+    for (int j = 0; j <= clock->segments; j++)
+        on_rim(clock, double(j) / clock->segments).copy_to(clock->table[j]);
+}
+
 void place_dial(CLOCK *clock)
 {
     clock->radius = clock->width / 2;
     (Vec3(1, 1.02, 0) * clock->radius + clock->position).copy_to(clock->centre);
-    for (int j = 0; j <= clock->segments; j++)
-        on_rim(clock, double(j) / clock->segments).copy_to(clock->table[j]);
+    fill_table(clock);
 }
 
 void fill(GRAPHICDEVICE *dev, CLOCK *clock, std::vector<Vec3> corners)
@@ -100,6 +108,55 @@ extern "C" void *clock_free()
     return self.done(send(self, "^free"));
 }
 ZL_METHOD(Clock, "free", clock_free, 0);
+
+namespace
+{
+
+// Makes the clock like another one.
+bool take_over(CLOCK *clock, CLOCK settings)
+{
+    settings.table = static_cast<VEC3 *>(g_mem_realloc(
+        clock->table, MEM_UNKNOWN_SIZE, (settings.segments + 1) * long(sizeof(VEC3))));
+    if (!settings.table) return error("Can't get memory for clocktable.");
+    reinterpret_cast<INSTANCE &>(settings) = *reinterpret_cast<INSTANCE *>(clock);
+    *clock = settings;
+    fill_table(clock);
+    return true;
+}
+
+} // namespace
+
+// The rim is computed, and not in the file.
+extern "C" void *clock_xdr(XDR *xdrs)
+{
+    Self<CLOCK> self(on_instance);
+    if (!self) return self.refuse();
+    constexpr int most_segments = 10000;
+    int version = 1;
+    CLOCK clock = *self;
+    const bool coded = g_xdr_version(xdrs, &version) && xdr_double(xdrs, &clock.time) &&
+                       xdr_double(xdrs, &clock.t_start) && xdr_double(xdrs, &clock.t_end) &&
+                       xdr_int(xdrs, &clock.turns) && xdr_int(xdrs, &clock.segments) &&
+                       xdr_int(xdrs, &clock.flags) && g_xdr_vec3(xdrs, clock.position) &&
+                       g_xdr_vec3(xdrs, clock.centre) && xdr_double(xdrs, &clock.width) &&
+                       xdr_double(xdrs, &clock.height) && xdr_double(xdrs, &clock.radius) &&
+                       g_xdr_vec3(xdrs, clock.color);
+    if (!coded || xdrs->x_op != XDR_DECODE) return self.done_if(coded);
+    if (clock.segments < 1 || clock.segments > most_segments)
+        return self.fail("clock_xdr: impossible number of segments");
+    return self.done_if(take_over(self, clock));
+}
+ZL_METHOD(Clock, "xdr", clock_xdr, changes);
+
+extern "C" void *clock_softcopy(CLOCK *target)
+{
+    Self<CLOCK> self(on_instance);
+    if (!self) return self.refuse();
+    CLOCK *copy = send(self, "^softcopy", target);
+    if (copy && copy != self) take_over(copy, *self);
+    return self.done(copy);
+}
+ZL_METHOD(Clock, "softcopy", clock_softcopy, METHOD_UPDATES);
 
 void *clock_new_coords()
 {

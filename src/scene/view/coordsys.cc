@@ -54,6 +54,22 @@ extern "C" void *coordsys_free()
 }
 ZL_METHOD(CoordSys, "free", coordsys_free, 0);
 
+// The copy has axes and layers of its own.
+extern "C" void *coordsys_softcopy(COORDSYS *target)
+{
+    Self<COORDSYS> self(on_instance);
+    if (!self) return self.refuse();
+    COORDSYS *copy = send(self, "^softcopy", target), settings = *self;
+    if (!copy) return self.done(nullptr);
+    reinterpret_cast<INSTANCE &>(settings) = *reinterpret_cast<INSTANCE *>(copy);
+    settings.config_layer = copy->config_layer;
+    std::ranges::copy(copy->expert_layers, settings.expert_layers);
+    std::ranges::copy(copy->axes, settings.axes);
+    *copy = settings;
+    return self.done(copy);
+}
+ZL_METHOD(CoordSys, "softcopy", coordsys_softcopy, METHOD_UPDATES);
+
 namespace
 {
 

@@ -1,6 +1,8 @@
 // The project "curve": space curves over time, from three formulas.
 #include "zolpa/surfaces/time_curve.h"
 
+#include <rpc/xdr.h>
+
 #include "kernel/objects/info.hh"
 #include "projects/new_object.hh"
 #include "scene/animation/rulers.hh"
@@ -124,6 +126,22 @@ extern "C" void *time_curve_free()
     return self.done(send(self, "^free"));
 }
 ZL_PROJECT_METHOD("curve", Time_Curve, "free", time_curve_free, 0);
+
+/// Writes or reads what has been computed. The formulas are not stored.
+extern "C" void *time_curve_xdr(XDR *xdrs)
+{
+    Self<TIME_CURVE> self(on_instance);
+    if (!self) return self.refuse();
+    int version = 1;
+    const bool coded = g_xdr_version(xdrs, &version) && g_xdr_superclass(xdrs, self);
+    if (coded && xdrs->x_op == XDR_DECODE) {
+        send(self, "set-task", self->task);
+        send(self, "set-frame", self->frame);
+        send(Time_Object, "update-panel");
+    }
+    return self.done_if(coded);
+}
+ZL_PROJECT_METHOD("curve", Time_Curve, "xdr", time_curve_xdr, changes);
 
 /// Makes the geometry anew, with an empty polygon for each frame.
 extern "C" void *time_curve_list_alloc()

@@ -17,3 +17,16 @@ extern "C" void *triang0d_xdr(XDR *xdrs)
     return self.done_if(coded);
 }
 ZL_METHOD(Triang0d, "xdr", triang0d_xdr, changes);
+
+extern "C" void *triang0d_softcopy(TRIANG0D *target)
+{
+    Self<TRIANG0D> self(on_instance);
+    if (!self) return self.refuse();
+    TRIANG0D *copy = send(self, "^softcopy", target);
+    if (!copy) return self.done(nullptr);
+    copy->x = self->x;
+    copy->y = self->y;
+    copy->z = self->z;
+    return self.done(copy);
+}
+ZL_METHOD(Triang0d, "softcopy", triang0d_softcopy, METHOD_UPDATES);

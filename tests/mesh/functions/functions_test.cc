@@ -264,12 +264,15 @@ TEST_F(Functions, AUserMeshIsStoredWithItsSlots)
         Plate, "read-data", +[](char *file) { return note(std::string("read ") + file); });
     add_method(
         Plate, "write-data", +[](char *file) { return note(std::string("write ") + file); });
+    GENMESH2D *plate = send(Plate, "new-instance", "plate"), *read = nullptr;
+    const std::string path = testing::TempDir() + "plate" + std::to_string(getpid());
+    EXPECT_NE(reported([&] { EXPECT_FALSE(write_object(path, plate)); }), "")
+        << "a file that can't be read again";
     add_method(
         Plate, "xdr", +[](XDR *xdrs) {
             Self<GENMESH> self(on_instance);
             return self.done_if(g_xdr_superclass(xdrs, self));
         });
-    GENMESH2D *plate = send(Plate, "new-instance", "plate"), *read = nullptr;
     plate->dimension_of_world = 3;
     plate->max_vindex = 17;
     EXPECT_TRUE(send(plate, "save", nullptr));
@@ -279,7 +282,6 @@ TEST_F(Functions, AUserMeshIsStoredWithItsSlots)
     strcpy(formula_of(as_genmesh(plate)), "2*heat+f");
     slot_function(plate, "vector");
 
-    const std::string path = testing::TempDir() + "plate" + std::to_string(getpid());
     ASSERT_TRUE(write_object(path, plate) && read_object(path, &read));
     EXPECT_EQ(notes, "init;write plate;read plate.dat;write plate.dat;init;read plate.dat;");
     EXPECT_EQ(read->max_vindex, 17);
