@@ -232,16 +232,14 @@ extern "C" void *group_draw_region(double left, double bottom, double right, dou
 }
 ZL_METHOD(Group, "draw-region", group_draw_region, 0);
 
+// Draws the group when it is marked, and otherwise the members that are.
 extern "C" void *group_draw_refresh()
 {
     Self<GROUP> self(on_instance);
     if (!self) return self.refuse();
-    if (self->refresh == 1) {
-        send(self, "^draw-refresh");
-        return self.done();
-    }
+    if (self->refresh == 1) return self.done(send(self, "draw"));
     for (ITEM *member : members(self))
-        if (member->refresh == 1) send(member, "draw-refresh");
+        if (member->refresh == 1 && g_has_to_be_drawn(member)) send(member, "draw");
     return self.done();
 }
 ZL_METHOD(Group, "draw-refresh", group_draw_refresh, 0);
