@@ -140,7 +140,7 @@ extern "C" void *project_update_mesh2d_interface(INSTANCE *object)
     return panel_2d.update(object);
 }
 
-ZL_PROJECT("uif-m2", project_uif_m2_setup, hidden)
+ZL_PROJECT("uif-m2", project_uif_m2_setup, offered)
 {
     project.needs("uif-gm");
     project.on_update("update-mesh2d-interface", project_update_mesh2d_interface);
@@ -152,7 +152,7 @@ extern "C" void *project_update_mesh3d_interface(INSTANCE *object)
     return panel_3d.update(object);
 }
 
-ZL_PROJECT("uif-m3", project_uif_m3_setup, hidden)
+ZL_PROJECT("uif-m3", project_uif_m3_setup, offered)
 {
     project.needs("uif-gm");
     project.on_update("update-mesh3d-interface", project_update_mesh3d_interface);

@@ -311,7 +311,7 @@ extern "C" void *project_update_genmesh_interface(INSTANCE *object)
     return self.done();
 }
 
-ZL_PROJECT("uif-gm", project_uif_gm_setup, hidden)
+ZL_PROJECT("uif-gm", project_uif_gm_setup, offered)
 {
     project.on_update("update-genmesh-interface", project_update_genmesh_interface);
     project.item(make_panel);
