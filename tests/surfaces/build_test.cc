@@ -88,6 +88,24 @@ TEST(Build, EdgesGetTheRestrictionsThatTheirKindAllows)
     }
 }
 
+TEST(Build, CurvesAndPatchesMayBeThoseOfAClient)
+{
+    Built surface("sector", sector("220; 0;", "404; 0; 0; 5;"));
+    surface->build_parm->parts[0].bnd_type = 2; // the curves that are there
+    surface.move(surface->build_parm->points[1].ruler[0], 2);
+    EXPECT_NEAR(area_of(mesh_of(surface.grid()), false), 2 * sin(pi / 8), 1e-9);
+    EXPECT_EQ(curve_at(surface.grid(), 1)->restriction, BND_CIRCLE);
+
+    auto build_patch = [](const VEC3 *corner, int rows, int columns, int, int) -> void * {
+        Self<GEOM2D> self(on_instance);
+        return self.done(send(self, "build-quadr", corner, rows, columns, 0, 0));
+    };
+    send(Geom2d, "add-method", "build-patch", reinterpret_cast<ZL_CODE>(+build_patch));
+    const Built patch("patch", task(1, "0; 0; 5; 0;1;2;3;4; 3;2;1;0;"));
+    EXPECT_EQ(patch.grid()->number_of_points, 10) << patch.output;
+    send(Geom2d, "delete-method", "build-patch");
+}
+
 TEST(Build, KeepsItsSurfaceWhenAnEdgeDoesNotExist)
 {
     Built surface("sector", sector("220; 0;", "404; 0; 0; 5;"));

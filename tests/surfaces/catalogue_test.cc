@@ -94,6 +94,31 @@ void expect_no_gaps(const Minimal &surface, bool has_periods)
         }
 }
 
+// Computes it twice, the second time with a grid that is twice as fine.
+void expect_minimal(Minimal &surface, bool has_periods = false)
+{
+    ASSERT_TRUE(surface.compute()) << surface.output;
+    EXPECT_FALSE(surface.said("ERROR") || surface.said("newton")) << surface.output;
+    EXPECT_TRUE(is_consistent(surface.grid()));
+    expect_no_gaps(surface, has_periods);
+    const Defects coarse(surface);
+    const double size = extent(surface.grid());
+
+    DOMAIN_PARM *domain = surface->domain_parm;
+    for (int part = 0; part < domain->num_parts; part++)
+        for (int *lines : {domain->num_u_lines, domain->num_v_lines})
+            lines[part] = 2 * lines[part] - 1;
+    ASSERT_TRUE(surface.compute()) << surface.output;
+    const Defects fine(surface);
+    EXPECT_NEAR(extent(surface.grid()), size, 0.02 * size);
+    EXPECT_LT(quantile(fine.mean_curvature, 0.9), 0.03);
+    EXPECT_LT(quantile(fine.mean_curvature, 0.5),
+              0.5 * quantile(coarse.mean_curvature, 0.5) + 1e-5);
+    EXPECT_LT(quantile(fine.stretch, 0.9), 0.02);
+    EXPECT_LT(quantile(fine.stretch, 1), 0.3) << "a jump";
+    EXPECT_LT(quantile(fine.tilt, 1), 0.4) << "a spike";
+}
+
 } // namespace
 
 TEST(Catalogue, EveryMemberIsMinimalAndIsometricToItsConjugate)
@@ -101,26 +126,37 @@ TEST(Catalogue, EveryMemberIsMinimalAndIsometricToItsConjugate)
     for (const std::string &name : names()) {
         SCOPED_TRACE(name);
         Minimal surface(name);
-        ASSERT_TRUE(surface.compute()) << surface.output;
-        EXPECT_FALSE(surface.said("ERROR") || surface.said("newton")) << surface.output;
-        EXPECT_TRUE(is_consistent(surface.grid()));
-        expect_no_gaps(surface, name == "FST");
-        const Defects coarse(surface);
-        const double size = extent(surface.grid());
+        expect_minimal(surface, name == "FST");
+    }
+}
 
-        DOMAIN_PARM *domain = surface->domain_parm;
-        for (int part = 0; part < domain->num_parts; part++)
-            for (int *lines : {domain->num_u_lines, domain->num_v_lines})
-                lines[part] = 2 * lines[part] - 1;
-        ASSERT_TRUE(surface.compute()) << surface.output;
-        const Defects fine(surface);
-        EXPECT_NEAR(extent(surface.grid()), size, 0.02 * size);
-        EXPECT_LT(quantile(fine.mean_curvature, 0.9), 0.03);
-        EXPECT_LT(quantile(fine.mean_curvature, 0.5),
-                  0.5 * quantile(coarse.mean_curvature, 0.5) + 1e-5);
-        EXPECT_LT(quantile(fine.stretch, 0.9), 0.02);
-        EXPECT_LT(quantile(fine.stretch, 1), 0.3) << "a jump";
-        EXPECT_LT(quantile(fine.tilt, 1), 0.4) << "a spike";
+// Three members are only rules; here are the data of a client.
+TEST(Catalogue, RulesWithoutDataServeClients)
+{
+    const COMPLEX_FUNCTION one = const1, fence = [](COMPLEX z) -> COMPLEX {
+        const Complex z2 = Complex(z) * z, a2 = square(d(0)) * I;
+        return 1 / (z * root(z2 - a2) * root(z2 - 1 / a2));
+    };
+    auto part = [](const char *range, bool turned = false) {
+        return format("%d; 16; 18; 0; 0; %s", turned, range);
+    };
+    const std::tuple<const char *, std::string, COMPLEX_FUNCTION> cases[] = {
+        {"ennep_expl", "0; 0; 1; 1;" + part("0; 0; 1; 2*pi;"), one},
+        {"toroid",
+         "0; 2; 0; 1; 3; 3;" + part("-1; 0; 0; pi;") + part("0; 0; 1; pi;") + part("1; 0; 2; pi;"),
+         one},
+        {"FSTrh",
+         "0; 1; 1.5; 8; 8;" + part("-2; 0; -1; pi/4;") + part("-1; 0; 0; pi/4;") +
+             part("0; 0; 1; pi/4;") + part("1; 0; 2; pi/4;") + part("1; 0; 2; -pi/4;", true) +
+             part("0; 0; 1; -pi/4;", true) + part("-1; 0; 0; -pi/4;", true) +
+             part("-2; 0; -1; -pi/4;", true),
+         fence}};
+    for (const auto &[name, parameters_and_domain, f] : cases) {
+        SCOPED_TRACE(name);
+        Minimal surface(name, "GEOMETRY; 0; 1;" + parameters_and_domain + "KARL;");
+        surface->weier_g = id;
+        surface->weier_f = f;
+        expect_minimal(surface);
     }
 }
 

@@ -253,3 +253,22 @@ TEST(Lines, ArePrintedThroughASceneWithAnyObject)
     send(list, "delete");
     send(scene, "delete");
 }
+
+TEST(Lines, OfOtherObjectsAreTheirUsualDisplay)
+{
+    Minimal surface("enneper");
+    ASSERT_TRUE(surface.compute());
+    send(Triang1d, "add-method", "lines-disp", reinterpret_cast<ZL_CODE>(instance_lines_disp));
+    TRIANG1D *polygon = send(lines_of(surface.grid()->hor)[1], "get-triang", nullptr);
+    MANAGER *manager = send(Manager, "get-stdmgr");
+    RecordingDevice device;
+    for (const char *method : {"display", "lines-disp"}) { // the latter would come back here
+        device.forget();
+        send(manager, "set-display-method", method);
+        EXPECT_EQ(printed(1, [&] { EXPECT_TRUE(send(polygon, "lines-disp")); }),
+                  "instance_lines_disp\n");
+        EXPECT_FALSE(device.lines.empty() && device.patches.empty()) << method;
+    }
+    send(manager, "set-display-method", "display");
+    send(polygon, "delete");
+}

@@ -150,7 +150,7 @@ public:
             refer(grid->bnd_curve, nullptr);
             grid->bnd_curve = curves.release();
         }
-        if (part.bnd_type != 1)
+        if (!part.bnd_type)
             for (BND_CURVE *curve : curves_of(grid)) set_restriction(curve, BND_STRAIGHT);
         if (!span_grid()) return false;
         if (grid->hor) assign_lines(grid, part); // those of a refined grid would not fit
