@@ -352,6 +352,15 @@ TEST_F(Displays2d, IsolinesOfAFlatMeshFollowTheDegreeAndKeepToTheBarAndTheSurfac
     EXPECT_NEAR(picture().length(), 8 + 0.9 * (2 * 4 + 4 * (2 + sqrt(2))), 1e-12);
 }
 
+TEST_F(Displays2d, APlateauHasAnIsolineOnlyRoundItself)
+{
+    ReferenceMesh square({.cells = 4});
+    square.add_scalar("ramp", [](const double *p) { return std::max(p[0] - 0.5, 0.0); });
+    send(bar_of(mesh2d_isoline_disp), "setup", CB_MIN_MAX, 0.0, 1.0, CB_LINE_DISTANCE, 0.9, CB_END);
+    draw(square.mesh, "curved-isoline-disp", G_GRID);
+    EXPECT_NEAR(picture().length(), 4 + 1, 1e-12); // with the boundary of the mesh
+}
+
 // ---- inspectors
 
 TEST_F(Displays2d, TheInspectorStepsThroughWhicheverMeshIsShown)
@@ -361,6 +370,7 @@ TEST_F(Displays2d, TheInspectorStepsThroughWhicheverMeshIsShown)
     square.add_scalar("r2", r2);
     set_control("show mesh", 0);
     set_control("show function values", 1);
+    set_control("show indeces", 1); // in the same text
     struct {
         const char *button;
         int times;

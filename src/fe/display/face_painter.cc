@@ -71,7 +71,7 @@ void FacePainter::draw_leaf(Triangle &triangle) const
     if (is_selective) {
         const Vec3 lift = is_wire ? Vec3() : hover;
         for_each_isoline(point, value, ListedLevels{line_values}, [&](const Segment &line) {
-            if (line.from != line.to)
+            if (line.is_line())
                 painter.line(line.from + lift, line.to + lift, line_colors[line.index]);
         });
     } else if (is_wire && function->polynomial_order == 0) {

@@ -97,7 +97,7 @@ private:
     {
         const Vec3 lift = {0, 0, is_wire ? 0 : 0.001};
         auto draw = [&](const Segment &segment) {
-            if (segment.from == segment.to) return;
+            if (!segment.is_line()) return;
             Vec3 color;
             if (!g_get_color_for_index(&bar, int(segment.index), is_wire, color))
                 color = is_wire ? painter.colors(segment.level) : Vec3(bar.line_color);

@@ -17,6 +17,8 @@ struct Segment {
     Vec3 from, to;
     const double *triangle[3]; // in the order of the polygon
     bool is_flat;              // the whole triangle has this value: there is no line
+
+    bool is_line() const { return !is_flat && from != to; }
 };
 
 // The levels offset + i * distance. A triangle gets those above its lowest value, up to and with

@@ -79,7 +79,7 @@ public:
     void isolines(Corners corners, const double *values, const EvenLevels &levels) const
     {
         for_each_isoline(corners, values, levels, [&](const Segment &segment) {
-            if (segment.from != segment.to) line(segment.from, segment.to, colors(segment.level));
+            if (segment.is_line()) line(segment.from, segment.to, colors(segment.level));
         });
     }
 

@@ -81,12 +81,12 @@ void mark_element(GRAPHICDEVICE *dev, HELEMENT2D *element, const GENMESH_FDATA *
         draw_in_color(dev, corners, red);
     }
     for (int i = 0; inspector.window && i < vertex_count(element); i++) {
-        auto write = [&](const std::string &text) {
-            dev->text(0.2 * lift + corners[i], text.c_str());
-        };
+        std::string text;
+        auto write = [&](const std::string &part) { text += (text.empty() ? "" : "  ") + part; };
         if (inspector.show_vindex && element->vindex) write(format("%4d", element->vindex[i]));
         if (inspector.show_vertex) write(coordinates_text(element, i));
         if (inspector.show_values && function) write(values_text(function, element, i));
+        if (!text.empty()) dev->text(0.2 * lift + corners[i], text.c_str());
     }
 }
 

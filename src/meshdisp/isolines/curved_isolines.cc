@@ -90,7 +90,7 @@ private:
         const bool repeats = bar.oor_mode == CB_OOR_NONE_REPEAT || bar.oor_mode == CB_OOR_REPEAT;
         auto draw = [&](const Segment &segment) {
             const bool has_line = repeats || (bar.min <= segment.level && segment.level <= bar.max);
-            if (!has_line || segment.from == segment.to) return;
+            if (!has_line || !segment.is_line()) return;
             const Vec3 lift = {0, 0, 0.001}, white = {1, 1, 1};
             if (!is_wire) return painter.line(segment.from + lift, segment.to + lift, white);
             painter.line(segment.from, segment.to,
