@@ -110,24 +110,6 @@ void follow_point(ADAPT2D *self, int from, int to)
     });
 }
 
-// Whether the active curves run along edges of their triangles, and are as long as the boundary.
-bool curves_cover_boundary(const GEOM2D *geom)
-{
-    int uncovered = 0;
-    for (int e = 0; e < geom->number_of_elements; e++)
-        for (int across : geom->neighbour[e]) uncovered += across < 0;
-    bool fit = true;
-    for_active_curves(geom, [&](const BND_CURVE *curve) {
-        for (int j = 0; j < curve->number_of_points - 1; j++, uncovered--) {
-            const int e = curve->neighbour[j];
-            fit = fit && e >= 0 && e < geom->number_of_elements &&
-                  corner_with(geom->vertex[e], curve->vertex[j]) >= 0 &&
-                  corner_with(geom->vertex[e], curve->vertex[j + 1]) >= 0;
-        }
-    });
-    return fit && !uncovered;
-}
-
 } // namespace
 
 void g_geom2d_default_interpol(ADAPT2D *self, int parent, int a, int b, int middle, int kept,
@@ -144,6 +126,23 @@ void g_geom2d_default_interpol(ADAPT2D *self, int parent, int a, int b, int midd
     if (!has_boundary_edge(geom, kept) && !has_boundary_edge(geom, added)) return;
     for_active_curves(
         geom, [&](BND_CURVE *curve) { follow_bisection(curve, geom, kept, added, a, b, middle); });
+}
+
+bool zl::geom2d::curves_cover_boundary(const GEOM2D *geom)
+{
+    int uncovered = 0;
+    for (int e = 0; e < geom->number_of_elements; e++)
+        for (int across : geom->neighbour[e]) uncovered += across < 0;
+    bool fit = true;
+    for_active_curves(geom, [&](const BND_CURVE *curve) {
+        for (int j = 0; j < curve->number_of_points - 1; j++, uncovered--) {
+            const int e = curve->neighbour[j];
+            fit = fit && e >= 0 && e < geom->number_of_elements &&
+                  corner_with(geom->vertex[e], curve->vertex[j]) >= 0 &&
+                  corner_with(geom->vertex[e], curve->vertex[j + 1]) >= 0;
+        }
+    });
+    return fit && !uncovered;
 }
 
 void zl::geom2d::follow_refinement(GEOM2D *geom)

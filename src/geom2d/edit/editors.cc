@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "devices/common/device_state.hh"
+#include "geom2d/core/refinement.hh"
 #include "geom2d/edit/upkeep.hh"
 #include "kernel/system/text.hh"
 #include "projects/project.hh"
@@ -272,6 +273,8 @@ bool add(TRIANG2D *mesh, const std::vector<Corner> &corners)
                   .c_str());
         return true;
     }
+    const GEOM2D *geom = as_geom2d(mesh);
+    const bool has_border = geom && curve_count(geom) && curves_cover_boundary(geom);
     if (!begin_change(mesh)) return false;
     if (mesh->number_of_elements + 1 >= mesh->max_number_of_elements && !get_element_memory(mesh))
         return false;
@@ -285,6 +288,7 @@ bool add(TRIANG2D *mesh, const std::vector<Corner> &corners)
     }
     link_last_triangle(mesh);
     follow_triangles(mesh);
+    if (has_border && !curves_cover_boundary(geom)) send(geom, "make-bnd-send");
     send(mesh, "orient");
     return true;
 }

@@ -116,12 +116,11 @@ ITEM *check_box(const char *label, Setting &setting, double width)
     return setting.control;
 }
 
-ITEM *ruler(const char *label, Setting &setting, double width, int most, int scale, int step)
+ITEM *ruler(const char *label, Setting &setting, int most, int scale, int step)
 {
-    watch(setting.control,
-          new_item(Ruler, I_Label, label, I_Var, &setting.value, dfInt, I_FillMode, 2, I_RSizeX,
-                   width, I_MinMax, setting.least, most, I_Scale, scale, I_Offset, setting.least,
-                   I_StepSize, step, I_Redraw, 0, I_End));
+    watch(setting.control, new_item(Ruler, I_Label, label, I_Var, &setting.value, dfInt, I_FillMode,
+                                    2, I_RSizeX, 1.0, I_MinMax, setting.least, most, I_Scale, scale,
+                                    I_Offset, setting.least, I_StepSize, step, I_Redraw, 0, I_End));
     return setting.control;
 }
 
@@ -131,16 +130,16 @@ bool make_config()
           new_item(Layer, I_Name, "mininfo config", I_Size, 12.0, 7.25, I_Pos, 6.0, 1.0, I_FillMode,
                    mfMouseRelative, I_Label, "Dirichlet Config", I_Redraw, 0, I_End));
     if (!config) return error("mininfo_config: can't create config layer");
-    ITEM *items[] = {ruler("loops", loops, 1, 10000, 100, 1),
-                     ruler("max iterations", iterations, 1, 10000, 500, 100),
-                     ruler("display interval", interval, 1, 1000, 10, 1),
+    ITEM *items[] = {ruler("loops", loops, 10000, 100, 1),
+                     ruler("max iterations", iterations, 10000, 500, 100),
+                     ruler("display interval", interval, 1000, 10, 1),
                      check_box("display steps", display, 0.4),
                      check_box("print steps", print, 0.4),
                      check_box("store", store, 0.2),
+                     ruler("free triangles", fixfreesize, 100, 10, 1),
                      check_box("fix interior", fixinterior, 0.4),
-                     ruler("free triangles", fixfreesize, 0.6, 100, 10, 1),
                      check_box("fix boundary", fixboundary, 0.4),
-                     new_item(Button, I_Name, "close", I_RSizeX, 0.6, I_Instance, config, I_Method,
+                     new_item(Button, I_Name, "close", I_RSizeX, 0.2, I_Instance, config, I_Method,
                               "hide", I_Redraw, 0, I_End)};
     for (ITEM *item : items)
         if (item) send(config, "add-inter", item);
@@ -268,24 +267,28 @@ extern "C" void *mininfo_set_frame(int number)
 }
 ZL_PROJECT_METHOD("dual", MinInfo, "set-frame", mininfo_set_frame, 0);
 
+/// Shows which grid of the frame is worked on.
 extern "C" void *mininfo_set_object(const char *name)
 {
     return show_progress(object, "Obj %.251s", name ? name : "");
 }
 ZL_PROJECT_METHOD("dual", MinInfo, "set-object", mininfo_set_object, 0);
 
+/// Shows the number of the loop.
 extern "C" void *mininfo_set_loop(int number)
 {
     return show_progress(loop, "Loop %d", number);
 }
 ZL_PROJECT_METHOD("dual", MinInfo, "set-loop", mininfo_set_loop, 0);
 
+/// Shows the number of the iteration within a step.
 extern "C" void *mininfo_set_step(int number)
 {
     return show_progress(step, "Step %d", number);
 }
 ZL_PROJECT_METHOD("dual", MinInfo, "set-step", mininfo_set_step, 0);
 
+/// Shows how far the run is from its end.
 extern "C" void *mininfo_set_residuum(double value)
 {
     return show_progress(residuum, "Res %.12f", value);

@@ -93,6 +93,7 @@ extern "C" void *surface_explode_disp()
 }
 ZL_METHOD(Surface, "explode-disp", surface_explode_disp, METHOD_UPDATES);
 
+/// Draws the states of the model side by side, as "multi-disp" has set them.
 extern "C" void *surface_multi_display()
 {
     Self<SURFACE> self(on_instance);

@@ -133,12 +133,12 @@ extern "C" void *surface_get_reflect_buttons()
     if (!self) return self.refuse();
     static ITEM *group;
     if (group) return self.done(group);
-    auto button = [](const char *label, const char *method) -> ITEM * {
-        return new_item(Button, I_Name, label, I_Method, method, I_Size, 11.5 / 3, 1.0, I_End);
+    auto button = [](const char *label, const char *method, double width) -> ITEM * {
+        return new_item(Button, I_Name, label, I_Method, method, I_Size, width, 1.0, I_End);
     };
-    ITEM *reflect = button("reflect", "reflect-send");
-    ITEM *undo = button("refl: del last", "reflect-delete-send");
-    ITEM *config = button("refl: config", "show"), *layer = settings_layer();
+    ITEM *reflect = button("reflect", "reflect-send", 3.2);
+    ITEM *undo = button("refl: del last", "reflect-delete-send", 4.4);
+    ITEM *config = button("refl: config", "show", 3.9), *layer = settings_layer();
     if (!reflect || !undo || !config || !layer)
         return self.fail("surface_get_reflect_buttons: can't create buttons");
     send(config, "set-instance", layer);

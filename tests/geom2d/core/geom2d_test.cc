@@ -1,5 +1,6 @@
 // Discrete surfaces: grids, ownership, copies, files, refinement, curves and displays.
 #include <filesystem>
+#include <fstream>
 
 #include "devices/recording_device.hh"
 #include "geom2d/surfaces.hh"
@@ -195,6 +196,29 @@ TEST_F(Surfaces, FilesKeepEverythingAndDamagedOnesAreRefused)
         }
     });
     testing::internal::GetCapturedStderr();
+    std::filesystem::remove(path);
+}
+
+TEST_F(Surfaces, OldFilesOfCurvesHaveTheirRestrictionInTheFlags)
+{
+    const std::string path = testing::TempDir() + "curve" + std::to_string(getpid());
+    for (auto [flags, restriction, message] :
+         {std::tuple(17, BND_STRAIGHT, ""),
+          {33, BND_NONE, "bnd_curve_xdr: plane restriction not restored"}}) {
+        BND_CURVE *curve = send(Bnd_Curve, "new-instance", "old"), *read = nullptr;
+        curve->flags = flags;
+        ASSERT_TRUE(write_object(path, curve));
+        std::fstream file(path, std::ios::in | std::ios::out | std::ios::binary);
+        const std::string bytes{std::istreambuf_iterator(file), {}};
+        file.seekp(bytes.find("old") + 7); // behind the name stands the version
+        file.put(1);
+        file.close();
+        EXPECT_EQ(reported([&] { EXPECT_TRUE(read_object(path, &read)); }), message);
+        ASSERT_TRUE(read);
+        EXPECT_EQ(read->restriction, restriction);
+        EXPECT_EQ(read->flags, BND_ACTIVE);
+        for (BND_CURVE *each : {curve, read}) send(each, "delete");
+    }
     std::filesystem::remove(path);
 }
 

@@ -210,16 +210,17 @@ TEST_F(Editors, NewTrianglesJoinOldPointsAndSnapToTheGrid)
 {
     use("grid", {left(0.01, 0.02), middle, middle}); // nodes 0.1 apart
     EXPECT_EQ(use("add-triangle", {left(0.01, 0), left(0.41, 0.02), left(0.22, -0.28), // clockwise
-                                   left(-0.5, -0.5), left(-0.7, -0.5)}),               // unfinished
+                                   left(-0.5, -0.5), left(-0.7, -0.5), left(-0.6, -0.3), // alone
+                                   left(0.5, -0.5), left(0.7, -0.5)}), // unfinished
               "");
     use("grid", {middle, middle, middle});
-    ASSERT_EQ(geom->number_of_points, 10);
-    EXPECT_EQ(geom->number_of_elements, 9);
+    ASSERT_EQ(geom->number_of_points, 13);
+    EXPECT_EQ(geom->number_of_elements, 10);
     EXPECT_TRUE(is_near(geom[9], {0.2, -0.3, 0}));
     EXPECT_TRUE(is_consistent(geom));
     EXPECT_TRUE(use("add-triangle", {left(-0.5, 0), left(-0.6, 0), left(-0.7, 0)})
                     .starts_with("add triangle : two or more equal points"));
-    EXPECT_EQ(geom->number_of_points, 10);
+    EXPECT_EQ(geom->number_of_points, 13);
 }
 
 TEST_F(Editors, APointMovesOnlyIntoItsOwnTrianglesOrOutside)
