@@ -56,6 +56,7 @@ extern "C" void *dedevez_list_alloc()
 }
 ZL_METHOD(Dedevez, "list-alloc", dedevez_list_alloc, changes);
 
+/// Frees the families, the parameters and the parts of the domain.
 extern "C" void *dedevez_list_free()
 {
     Self<DEDEVEZ> self(on_instance);
@@ -91,6 +92,7 @@ ZL_METHOD(Dedevez, "hardcopy", dedevez_hardcopy, METHOD_UPDATES);
 
 // ---- what is done to all families is done to the roots
 
+/// Merges the reflected copies of each family into its first series.
 extern "C" void *dedevez_merge_send()
 {
     Self<DEDEVEZ> self(on_instance);
@@ -100,6 +102,7 @@ extern "C" void *dedevez_merge_send()
 }
 ZL_METHOD(Dedevez, "merge-send", dedevez_merge_send, changes);
 
+/// Merges the reflected copies, and sews all grids together where their boundary curves coincide.
 extern "C" void *dedevez_close_send()
 {
     Self<DEDEVEZ> self(on_instance);
@@ -125,6 +128,7 @@ extern "C" void *dedevez_reset_send()
 }
 ZL_PROJECT_METHOD("dedevez", Dedevez, "reset-send", dedevez_reset_send, changes);
 
+/// Adds a frame at the present time to all families, and goes to it.
 extern "C" void *dedevez_insert_step_send()
 {
     Self<DEDEVEZ> self(on_instance);
