@@ -58,7 +58,8 @@ ZL_PROJECT("dual", project_dual_setup, offered)
     /// - interval: every so many iterations of a step are drawn; at first 1.
     /// - display, print: whether iterations are drawn and printed; at first they are.
     /// - store: whether every loop becomes a new frame; at first not.
-    /// - iterations, fixboundary, fixinterior, fixfreesize: for the minimisers of clients.
+    /// - iterations: the most for a step in a curved space; at first 500.
+    /// - fixboundary, fixinterior, fixfreesize: for the minimisers of clients.
     project.new_class(Root, MinInfo, "MinInfo", sizeof(INSTANCE));
     project.on_init("dual-init", project_dual_init);
     project.version(2, 1, "Mar 8, 1996");

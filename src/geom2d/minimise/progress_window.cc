@@ -86,12 +86,12 @@ void *get_flag(const Setting &setting)
     ZL_PROJECT_METHOD("dual", MinInfo, "get-" #name, mininfo_get_##name, 0)
 
 NUMBER(loops);      // steps towards the minimal surface, for each press of a button
-NUMBER(iterations); // for the minimisers of clients, like the last three
+NUMBER(iterations); // the most for a step in a curved space
 NUMBER(interval);   // every so many iterations of a step are drawn
 FLAG(display);      // whether they are drawn at all
 FLAG(print);
 FLAG(store); // every loop becomes a new frame
-FLAG(fixboundary);
+FLAG(fixboundary); // this and the next two are for the minimisers of clients
 FLAG(fixinterior);
 NUMBER(fixfreesize);
 

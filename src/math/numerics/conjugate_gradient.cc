@@ -25,6 +25,7 @@ public:
         prints = bool(zl::send(window, "get-print"));
         zl::send(window, "get-interval", &interval);
         interval = std::max(interval, 1);
+        zl::send(window, "get-iterations", &iterations);
     }
 
     bool is_shown(int step) const { return step % interval == 0; }
@@ -38,6 +39,8 @@ public:
         if (window) zl::send(window, "set-residuum", residuum);
         if (prints) printf("step %d: %.12f (%.12f)\n", step, residuum, enough);
     }
+
+    int iterations = 500; // at most, where the number of coordinates sets no limit
 
 private:
     CLASS *window;
@@ -110,7 +113,6 @@ bool turn(double *g, double *h, const double *product, double way, int n)
 void dfrprmn(double *p, int n, double ftol, int *iter, double *fret, MIN_FUNCTION func,
              MIN_GRADIENT dfunc)
 {
-    constexpr int max_steps = 500;
     static WorkVectors<3> work;
     Progress progress;
     if (!work.grow(n)) {
@@ -126,7 +128,7 @@ void dfrprmn(double *p, int n, double ftol, int *iter, double *fret, MIN_FUNCTIO
     }
     for (int j = 0; j < n; j++) xi[j] = h[j] = g[j] = -xi[j];
 
-    for (int step = 1; step <= max_steps; step++) {
+    for (int step = 1; step <= progress.iterations; step++) {
         *iter = step;
         dlinmin(p, xi, n, fret, func, dfunc);
         double decrease = 2 * std::fabs(*fret - before);

@@ -212,6 +212,9 @@ TEST_F(Minimise, GreatCirclesOfS3SpanTheCliffordTorus)
     send(Root, "set-s3-send");
     const Geom film = clifford_patch(13, 0.3);
     send(film, "fix-bnd-send");
+    send(class_named("MinInfo"), "set-iterations", 2);
+    EXPECT_NE(printed(1, [&] { send(film, r4); }).find("iterations = 2\n"), std::string::npos);
+    send(class_named("MinInfo"), "set-iterations", 500);
     for (int step = 0; step < 8; step++) {
         const double before = area(film, 1);
         quietly(film, r4);

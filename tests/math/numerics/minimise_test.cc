@@ -82,6 +82,12 @@ void *get_interval(int *interval)
     *interval = 3;
     return self.done();
 }
+void *get_iterations(int *iterations)
+{
+    Self<CLASS> self(on_class);
+    *iterations = 5;
+    return self.done();
+}
 void *set_step(int step)
 {
     Self<CLASS> self(on_class);
@@ -175,6 +181,7 @@ TEST(Minimise, ProgressWindowChoosesWhatIsDrawnAndStopsTheRun)
     CLASS *window = send(Root, "new-class", "MinInfo", static_cast<int>(sizeof(INSTANCE)));
     add_method(window, "get-print", get_print);
     add_method(window, "get-interval", get_interval);
+    add_method(window, "get-iterations", get_iterations);
     add_method(window, "set-step", set_step);
     add_method(window, "set-residuum", set_residuum);
     add_method(window, "get-abort", get_abort);
