@@ -168,7 +168,7 @@ ITEM *triangle_panel()
 
 ITEM *refinement_panel()
 {
-    return group("project grid-edit", titled, {12, 5, 0, 25},
+    return group("project grid-edit", titled, {12, 5, 0, 6},
                  {text("refine:", {2.5, 1, 0, 1.2}), text("coarsen:", {2.5, 1, 0, 2.2}),
                   button("all", "refine-global-send", {1.5, 1, 2.5, 1.2}),
                   button("all", "coarsen-global-send", {1.5, 1, 2.5, 2.2}),
@@ -202,6 +202,6 @@ ZL_PROJECT("tr2d-edit", project_tr2dedit_setup, offered)
 ZL_PROJECT("grid-edit", project_gridedit_setup, offered)
 {
     project.needs("tr2d-edit");
-    project.item(refinement_panel, 1);
+    project.item(refinement_panel, 2); // the other panel fills page 1
     project.version(2, 0, "25.3.96");
 }
