@@ -2,6 +2,7 @@
 #include "all_classes/typical_objects.hh"
 #include "meshdisp/display_desk.hh"
 #include "printed.hh"
+#include "zolpa/geom2d/geom2d.h"
 #include "zolpa/scene/tracks.h"
 
 using namespace zl;
@@ -39,15 +40,15 @@ bool needs_more(const CLASS *isa, const std::string &method)
 }
 
 // As the list "display method" has them, where the user can also go up to the superclasses.
-std::set<std::string> displays_of(const CLASS *isa)
+std::set<std::string> displays_of(CLASS *isa)
 {
-    std::set<std::string> names;
+    if (!is_displayed(isa)) return {};
+    std::set<std::string> names = {"display"};
     const auto add = +[](const char *name, void *names) {
-        if (std::string_view(name).ends_with("-disp") || !strcmp(name, "display"))
+        if (std::string_view(name).ends_with("-disp"))
             static_cast<std::set<std::string> *>(names)->insert(name);
         return 1;
     };
-    if (!send(isa, "find-method", "display")) return names; // no manager shows such objects
     for (; isa; isa = isa->superclass) send(isa, "enumerate-methods", add, &names);
     return names;
 }

@@ -53,11 +53,10 @@ class EveryClass : public testing::TestWithParam<CLASS *>
 protected:
     EveryClass() { g_batch_mode = 1; }
 
-    std::string picture_of(void *object)
+    std::string picture_of(INSTANCE *object)
     {
         device.forget();
-        if (g_has_superclass(object, TreeObject) && send(object, "find-method", "display"))
-            send(object, "display");
+        if (is_displayed(object->isa)) send(object, "display");
         std::string picture;
         auto add = [&](const Vec3 &p) { picture += format("%.9g %.9g %.9g\n", p[0], p[1], p[2]); };
         for (const Patch &patch : device.patches)

@@ -186,7 +186,8 @@ public:
             send(mesh->isa, "add-method", "write-data", write);
             send(mesh->isa, "add-method", "xdr", code);
         }
-        const std::string name = format("client's data %d", int(files.size()));
+        static int made;
+        const std::string name = format("client's data %d", ++made);
         send(mesh, "set-filename", name.c_str());
         files[name] = this;
     }
@@ -597,6 +598,12 @@ const TypicalRow *zl::test::typical_row(const CLASS *isa)
     for (const TypicalRow &row : table())
         if (*row.isa == isa) return &row;
     return nullptr;
+}
+
+bool zl::test::is_displayed(CLASS *isa)
+{
+    return g_is_subclass_of(isa, TreeObject) &&
+           (send(isa, "find-method", "display") || send(isa, "find-method", "universal"));
 }
 
 std::vector<Typical> zl::test::empty_objects(CLASS *isa)

@@ -26,6 +26,9 @@ struct TypicalRow {
 // Of this class, or NULL.
 const TypicalRow *typical_row(const CLASS *isa);
 
+// Whether a manager can show objects of this class. Some pass "display" on to others.
+bool is_displayed(CLASS *isa);
+
 // What "new-instance" makes, and for a call-back mesh also one of a client without elements.
 std::vector<Typical> empty_objects(CLASS *isa);
 
