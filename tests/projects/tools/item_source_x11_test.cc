@@ -21,6 +21,7 @@ LAYER *new_panel()
         return new_item(Button, I_Name, name, I_Label, label, I_Method, "no-method", I_Size, 3, 1,
                         I_End);
     };
+    const BUTTON_LABEL shades[] = {{3, "light"}, {5, "\"dark\""}, {}};
     return new_item(
         Layer, I_Name, "panel", I_Size, 10, 7, I_Pos, 0, 8, I_HelpText,
         "a long text with \\, \"quotes\", \xe4"
@@ -31,11 +32,16 @@ LAYER *new_panel()
         new_item(Button, I_Name, "Button", I_Method, "no-method", I_ColorRGB, 0.2, 0.4, 0.6, I_Size,
                  3, 1, I_End),
         I_Item, new_item(StaticText, I_Name, "", I_Text, "left", I_Align, afLeft, I_End), //
-        I_Item, new_item(Input, I_Name, "field", I_Size, 2, 1, I_End),                    //
+        I_Item,
+        new_item(Input, I_Name, "field", I_Var, nullptr, dfDouble, 20, I_Size, 2, 1, I_End), //
         I_Item,
         new_item(Group, I_Name, "default", I_Border, 3, I_Size, 9, 2.25, I_Item,
                  new_item(Ruler, I_Name, "ruler", I_Var, nullptr, dfDouble, I_RSizeX, 1, I_End),
                  I_End),
+        I_Item, new_item(Checkbox, I_Name, "box", I_Size, 3, 1, I_End), //
+        I_Item,
+        new_item(ComboButton, I_Name, "shade", I_LabelList, shades, I_Method, "no-method", I_Size,
+                 3, 1, I_End),
         I_End);
 }
 

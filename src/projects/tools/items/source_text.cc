@@ -208,6 +208,27 @@ void button_lines(const Source &out, const BUTTON *button)
     out.send("set-draw-method", method_literal(button->draw_method));
 }
 
+void box_lines(const Source &out, const CHECKBOX *box)
+{
+    out.remark(box->variable || box->owner, "write variable");
+}
+
+void choice_lines(const Source &out, const CYCLE_BUTTON *button)
+{
+    if (!button->count) return;
+    string labels;
+    for (int i = 0; i < button->count; i++)
+        labels +=
+            format("{%d,%s},", button->labels[i].value, literal(button->labels[i].label).c_str());
+    out.send("set-label-list", "(BUTTON_LABEL[]){" + labels + "{0,NULL}}");
+    out.send("select-labelnr", std::to_string(button->selected));
+}
+
+void icon_lines(const Source &out, const ITEM *)
+{
+    out.remark(true, "write icons");
+}
+
 void group_lines(const Source &out, const GROUP *group)
 {
     out.remark(group->replacements, "write replace_to");
@@ -258,10 +279,10 @@ void scrollbar_lines(const Source &out, const SCROLLBAR *bar)
     out.send("set-bar-size", number(bar->bar_size));
 }
 
-// Widgets without lines of their own, which as a bare Item or Interactive could not be drawn.
+// Widgets without lines of their own, which their superclass could not draw.
 const CLASS *plain_widget_class(const void *item)
 {
-    for (CLASS *isa : {Input, Line, Rectangle, Plane, Sphere})
+    for (CLASS *isa : {Input, Line, Rectangle, Plane, Sphere, PureList, Step_Button})
         if (g_has_superclass(item, isa)) return isa;
     return nullptr;
 }
@@ -315,6 +336,11 @@ C_SHOW(StaticText, statictext_c_show, Lines<ITEM>{"StaticText", "%s, NULL"});
 C_SHOW(Interactive, interactive_c_show, Lines<INTERACTIVE>{"Interactive", "%s", interactive_lines});
 C_SHOW(Button, button_c_show, Lines<BUTTON>{"Button", "NULL,NULL,%s", button_lines});
 C_SHOW(Bigbutton, bigbutton_c_show, Lines<ITEM>{"Bigbutton", "NULL,NULL,%s"});
+C_SHOW(Checkbox, checkbox_c_show, Lines<CHECKBOX>{"Checkbox", "%s,NULL", box_lines});
+C_SHOW(Cycle_Button, cycle_button_c_show,
+       Lines<CYCLE_BUTTON>{"Cycle_Button", "NULL,NULL,%s,NULL", choice_lines});
+C_SHOW(ComboButton, combobutton_c_show, Lines<ITEM>{"ComboButton", "NULL,NULL,%s,NULL"});
+C_SHOW(IconButton, iconbutton_c_show, Lines<ITEM>{"IconButton", "NULL,NULL,%s", icon_lines});
 C_SHOW(Group, group_c_show, Lines<GROUP>{"Group", "%s", group_lines});
 C_SHOW(Layer, layer_c_show, Lines<LAYER>{"Layer", "%s", layer_lines});
 C_SHOW(Bar1d, bar1d_c_show, Lines<BAR1D>{nullptr, nullptr, bar_lines, "@Interactive:c-show"});
