@@ -1,5 +1,6 @@
 // Layer_Head, the title bar of a layer: its label between grip lines, and square buttons at the
 // right end. Iconize_Button is the one that minimizes the layer.
+#include <algorithm>
 #include <vector>
 
 #include "kernel/objects/addon.hh"
@@ -64,15 +65,35 @@ void draw_grip_lines(CONTROLDEVICE *device, double from, double to, double top)
     }
 }
 
+// A label that would reach under the buttons stands beside them.
+void make_room(const GROUP *head, double text_width, double &left, double &right)
+{
+    const double width = right - left, middle = width / 2;
+    double from = 0, to = width;
+    for (const ITEM *button : members(head)) {
+        const double start = button->constr_pos[0], end = start + button->constr_size[0];
+        if (!g_has_to_be_drawn(button)) continue;
+        if (start < middle)
+            from = std::max(from, end);
+        else
+            to = std::min(to, start);
+    }
+    if (from <= middle - text_width / 2 && middle + text_width / 2 <= to) return;
+    right = left + to;
+    left += from;
+}
+
 void draw_title(CONTROLDEVICE *device, GROUP *head, LAYER *layer)
 {
     double left, bottom, right, top;
     int state;
     g_get_abs_pos(as_item(head), &left, &bottom, &right, &top, &state);
     g_filled_rect(device, g_item_realize_color(as_item(layer)), left, bottom, right, top);
-    const double u = device->get_unit_per_pixel(), middle = (left + right) / 2;
+    const double u = device->get_unit_per_pixel();
     const double text_width = device->stringwidth(layer->label) + 6 * u;
+    make_room(head, text_width, left, right);
     if (text_width < right - left - 24 * u) {
+        const double middle = (left + right) / 2;
         draw_grip_lines(device, left + 4 * u, middle - text_width / 2, top);
         draw_grip_lines(device, middle + text_width / 2, right - 4 * u, top);
     }

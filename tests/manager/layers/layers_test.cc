@@ -169,6 +169,16 @@ TEST_F(Layers, AreMinimizedAndPutOutOfSight)
     EXPECT_EQ(send(manager, "get-layer", 3.0, 7.0), layer);
 }
 
+TEST_F(Layers, ShowTheirTitleBesideItsButtons)
+{
+    LAYER *layer = add_layer("twelve signs", 1, 5, 4.25, 3);
+    send(manager, "check-refresh");
+    double left, bottom, right, top;
+    int state;
+    g_get_abs_pos(layer->head->first_item, &left, &bottom, &right, &top, &state);
+    EXPECT_LT(control.place_of("twelve signs").x1, left);
+}
+
 TEST_F(Layers, MayEndAtAnyTime)
 {
     LAYER *layer = add_layer("layer", 1, 5);
