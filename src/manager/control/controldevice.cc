@@ -49,6 +49,7 @@ void g_default_controldevice(CLASS **isa, const char **name)
     *name = "ZolpaControl";
 }
 
+/// Returns a device that does nothing: subclasses fill in its operations.
 extern "C" void *controldevice_new_instance(const char *name)
 {
     Self<CLASS> self(on_class);
@@ -77,6 +78,8 @@ extern "C" void *controldevice_free()
 }
 ZL_METHOD(ControlDevice, "free", controldevice_free, 0);
 
+/// Returns the standard control device, the window in which all panels live. The first call opens
+/// the window; NULL when that fails.
 extern "C" void *controldevice_get_stddev()
 {
     Self<CLASS> self(on_class);
@@ -96,7 +99,7 @@ extern "C" void *controldevice_get_stddev()
 }
 ZL_METHOD(ControlDevice, "get-stddev", controldevice_get_stddev, 0);
 
-// Every concrete device makes itself the standard one here.
+/// Makes the device the standard one, on which all operations work.
 extern "C" void *controldevice_set_stddev()
 {
     Self<CONTROLDEVICE> self(on_instance);

@@ -245,6 +245,8 @@ extern "C" void *controlps_new_instance(const char *name)
 }
 ZL_METHOD(ControlPS, "new-instance", controlps_new_instance, 0);
 
+/// From now on what is drawn in the control window is recorded, until another device becomes the
+/// standard one.
 extern "C" void *controlps_set_stddev()
 {
     Self<CONTROLDEVICE> self(on_instance);

@@ -290,6 +290,8 @@ void g_unset_control_x11(CONTROLDEVICE *device)
 
 // ---- methods
 
+/// Opens another control window, whose X resources begin with the name. Usually "get-stddev" of
+/// ControlDevice does this.
 extern "C" void *controlx11_new_instance(const char *name)
 {
     Self<CLASS> self(on_class);

@@ -368,7 +368,9 @@ void g_errorbox(const char *message, const char *file, int line, const char *exp
         g_msgbox("Detailed error information", (details + "\n" + message).c_str(), mbfOk);
 }
 
-// The subsystems below the manager reach the boxes by these two messages.
+// ---- for the subsystems below the manager, which reach the boxes by messages
+
+/// Shows a note as `g_infobox` does.
 extern "C" void *root_show_info_box(const char *title, const char *text)
 {
     Self<INSTANCE> self(on_both);
@@ -377,6 +379,7 @@ extern "C" void *root_show_info_box(const char *title, const char *text)
 }
 ZL_METHOD(Root, "show-info-box", root_show_info_box, 0);
 
+/// Shows an error report as `g_errorbox` does.
 extern "C" void *root_show_error_box(const char *text, const char *file, int line,
                                      const char *condition)
 {

@@ -19,7 +19,7 @@ std::vector<std::string> saved_messages;
 
 } // namespace
 
-// One line for each text.
+/// Shows up to three texts in the message line, one below the other. NULL leaves one out.
 extern "C" void *manager_set_message(const char *a, const char *b, const char *c)
 {
     Self<MANAGER> self(on_instance);
@@ -40,6 +40,7 @@ extern "C" void *manager_set_message(const char *a, const char *b, const char *c
 }
 ZL_METHOD(Manager, "set-message", manager_set_message, 0);
 
+/// Shows other texts in the message line until "pop-message" brings those before back.
 extern "C" void *manager_push_message(const char *a, const char *b, const char *c)
 {
     Self<MANAGER> self(on_instance);
@@ -52,6 +53,7 @@ extern "C" void *manager_push_message(const char *a, const char *b, const char *
 }
 ZL_METHOD(Manager, "push-message", manager_push_message, 0);
 
+/// Shows the texts that the last "push-message" put aside, or else the standard message.
 extern "C" void *manager_pop_message()
 {
     Self<MANAGER> self(on_instance);
@@ -67,6 +69,7 @@ extern "C" void *manager_pop_message()
 }
 ZL_METHOD(Manager, "pop-message", manager_pop_message, 0);
 
+/// Empties the message line.
 extern "C" void *manager_remove_message()
 {
     Self<MANAGER> self(on_instance);
@@ -76,7 +79,8 @@ extern "C" void *manager_remove_message()
 }
 ZL_METHOD(Manager, "remove-message", manager_remove_message, 0);
 
-// Answers the item that shows the messages, which is made by the first call.
+/// Shows the name and the version of the library in the message line. Returns the item that shows
+/// messages, which the first call makes.
 extern "C" void *manager_set_standard_message()
 {
     Self<MANAGER> self(on_both);

@@ -150,8 +150,10 @@ LAYER *zl::begin_waiting(MANAGER *manager)
     return state->layer;
 }
 
-// Without a variable there is no slider; g_empty_layer leaves the switches out, too, and the other
-// arguments aren't read then.
+/// Begins a long computation: all layers become inactive, and a small one with the switches "abort"
+/// and "pause" appears. A slider in it follows the variable, of type dfInt, dfFloat or dfDouble,
+/// from `min` to `max`. With NULL there is none, and with `g_empty_layer` no switches either.
+/// Returns the layer, or NULL.
 extern "C" void *manager_disable_menu(void *variable, double min, double max, int type)
 {
     Self<MANAGER> self(on_instance);
@@ -171,6 +173,7 @@ extern "C" void *manager_disable_menu(void *variable, double min, double max, in
 }
 ZL_METHOD(Manager, "disable-menu", manager_disable_menu, 0);
 
+/// Ends what the last "disable-menu" began.
 extern "C" void *manager_enable_menu()
 {
     Self<MANAGER> self(on_instance);
@@ -191,6 +194,7 @@ extern "C" void *manager_enable_menu()
 }
 ZL_METHOD(Manager, "enable-menu", manager_enable_menu, 0);
 
+/// Makes the other layers usable although the computation goes on.
 extern "C" void *manager_enable_all_layers()
 {
     Self<MANAGER> self(on_instance);
@@ -224,7 +228,9 @@ bool serve_pending(MANAGER *manager)
 
 } // namespace
 
-// Answers NULL when the computation should stop. Waits while *pause is set.
+/// Serves the user during a computation, to be sent now and then between "disable-menu" and
+/// "enable-menu". Returns NULL when the computation should stop. Waits while the user pauses, and
+/// while `*pause` is set; it may be NULL.
 extern "C" void *manager_process_events(int *pause)
 {
     Self<MANAGER> self(on_instance);
@@ -244,6 +250,7 @@ extern "C" void *manager_process_events(int *pause)
 }
 ZL_METHOD(Manager, "process-events", manager_process_events, 0);
 
+/// Makes the layers of this name usable although the computation goes on.
 extern "C" void *manager_enable_layer(const char *name)
 {
     Self<MANAGER> self(on_instance);

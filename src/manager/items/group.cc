@@ -10,6 +10,8 @@
 
 using namespace zl;
 
+/// An item that contains other items and lays them out. Members with a preferred position come
+/// first; the others take the free place that their fill mode names.
 ZL_CLASS(Group, Interactive, GROUP);
 
 namespace
@@ -54,6 +56,7 @@ ZL_METHOD(Group, "free", group_free, 0);
 
 // ---- settings
 
+/// The colour between the members, such as BACKGROUND_COLOR.
 extern "C" void *group_set_bg_color_index(int index)
 {
     Self<GROUP> self(on_instance);
@@ -77,6 +80,7 @@ ZL_METHOD(Group, "spread-redraw-flag", group_spread_redraw_flag, 0);
 
 // ---- messages to the members
 
+/// All members show what their variables hold now.
 extern "C" void *group_update()
 {
     Self<GROUP> self(on_instance);
@@ -87,6 +91,7 @@ extern "C" void *group_update()
 }
 ZL_METHOD(Group, "update", group_update, 0);
 
+/// Sends a method without arguments to all items in the group and in the groups inside it.
 extern "C" void *group_send_to_all_entries(const char *method)
 {
     Self<GROUP> self(on_instance);
@@ -153,7 +158,7 @@ ZL_METHOD(Group, "recalc-cross", group_recalc_cross, 0);
 
 // ---- finding members
 
-// The innermost item at a point of the window: a member, or the group itself.
+/// Returns the innermost item at a point of the control window: a member, or the group itself.
 extern "C" void *group_get_item(double x, double y)
 {
     Self<GROUP> self(on_instance);
@@ -172,6 +177,7 @@ extern "C" void *group_get_item(double x, double y)
 }
 ZL_METHOD(Group, "get-item", group_get_item, 0);
 
+/// Returns the item if it is a member, or else NULL.
 extern "C" void *group_contains(ITEM *item)
 {
     Self<GROUP> self(on_instance);
@@ -180,7 +186,7 @@ extern "C" void *group_contains(ITEM *item)
 }
 ZL_METHOD(Group, "contains", group_contains, 0);
 
-// The next member of a class, behind `after` or from the start.
+/// Returns the next member of a class behind `after`, or the first one for NULL.
 extern "C" void *group_get_entry(ITEM *after, CLASS *isa)
 {
     Self<GROUP> self(on_instance);
@@ -192,6 +198,8 @@ extern "C" void *group_get_entry(ITEM *after, CLASS *isa)
 }
 ZL_METHOD(Group, "get-entry", group_get_entry, 0);
 
+/// Returns the first member with this name, or NULL. Groups inside the group are searched down to
+/// `depth`.
 extern "C" void *group_get_entry_by_name(const char *name, int depth)
 {
     Self<GROUP> self(on_instance);
@@ -209,7 +217,8 @@ extern "C" void *group_get_entry_by_name(const char *name, int depth)
 }
 ZL_METHOD(Group, "get-entry-by-name", group_get_entry_by_name, 0);
 
-// Answers a pointer to the number, which the next call overwrites.
+/// Returns a pointer to the number of members of a class, NULL for all. The next call overwrites
+/// it.
 extern "C" void *group_count_entries(CLASS *isa)
 {
     Self<GROUP> self(on_instance);
@@ -221,8 +230,9 @@ extern "C" void *group_count_entries(CLASS *isa)
 }
 ZL_METHOD(Group, "count-entries", group_count_entries, 0);
 
-// Collects the items of a class in this group and those inside it. When they are fewer than
-// `minimum`, the search begins again one group further out; with `up` it begins at the outermost.
+/// Adds the items of a class to a list: those in this group and inside its members. When they are
+/// fewer than `minimum`, the search begins again one group further out; with `up` it begins at the
+/// outermost one. `from` is NULL.
 extern "C" void *group_find_class_items(G_LIST *list, GROUP *from, CLASS *isa, int minimum, int up)
 {
     Self<GROUP> self(on_instance);

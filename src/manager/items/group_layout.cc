@@ -200,6 +200,8 @@ void let_go(ITEM *item)
 
 // ---- adding and removing
 
+/// Adds an item, and finds it a place. The group frees the item with itself, unless somebody takes
+/// a reference. Returns NULL when there is no room: the item is not seen until the group is larger.
 extern "C" void *group_add_inter(ITEM *item)
 {
     Self<GROUP> self(on_instance);
@@ -210,6 +212,7 @@ extern "C" void *group_add_inter(ITEM *item)
 }
 ZL_METHOD(Group, "add-inter", group_add_inter, 0);
 
+/// Adds an item before all others, and lays the group out again.
 extern "C" void *group_add_first_inter(ITEM *item)
 {
     Self<GROUP> self(on_instance);
@@ -225,6 +228,7 @@ extern "C" void *group_add_first_inter(ITEM *item)
 }
 ZL_METHOD(Group, "add-first-inter", group_add_first_inter, 0);
 
+/// Adds an item and those that follow it by `next_item`.
 extern "C" void *group_add_all_inter(ITEM *first)
 {
     Self<GROUP> self(on_instance);
@@ -238,7 +242,7 @@ extern "C" void *group_add_all_inter(ITEM *first)
 }
 ZL_METHOD(Group, "add-all-inter", group_add_all_inter, 0);
 
-// Also takes items back from the group that they were handed to.
+/// Takes an item out. It belongs to the caller again.
 extern "C" void *group_remove_inter(ITEM *item)
 {
     Self<GROUP> self(on_instance);
@@ -258,6 +262,7 @@ extern "C" void *group_remove_inter(ITEM *item)
 }
 ZL_METHOD(Group, "remove-inter", group_remove_inter, 0);
 
+/// Takes out an item and those that follow it by `next_item`.
 extern "C" void *group_remove_all_inter(ITEM *first)
 {
     Self<GROUP> self(on_instance);
@@ -310,6 +315,7 @@ bool remove_from(GROUP_LIST *&list, const GROUP *group)
 
 } // namespace
 
+/// A group that takes the members for which there is no room here.
 extern "C" void *group_add_replacement(GROUP *group)
 {
     Self<GROUP> self(on_instance);
@@ -322,6 +328,7 @@ extern "C" void *group_add_replacement(GROUP *group)
 }
 ZL_METHOD(Group, "add-replacement", group_add_replacement, 0);
 
+/// Takes back "add-replacement". The members return.
 extern "C" void *group_remove_replacement(GROUP *group)
 {
     Self<GROUP> self(on_instance);
@@ -453,6 +460,7 @@ void take_guests_in(GROUP *group, const std::vector<Guest> &guests, std::vector<
 
 } // namespace
 
+/// Lays the members out again, by the sizes and positions that they prefer now.
 extern "C" void *group_calc_inter()
 {
     Self<GROUP> self(on_instance);
@@ -474,6 +482,7 @@ ZL_METHOD(Group, "calc-inter", group_calc_inter, 0);
 
 // ---- size and border
 
+/// Stores the width and height inside the border.
 extern "C" void *group_get_size(double *width, double *height)
 {
     Self<GROUP> self(on_instance);
@@ -502,6 +511,7 @@ extern "C" void *group_set_constr_size(double width, double height)
 }
 ZL_METHOD(Group, "set-constr-size", group_set_constr_size, 0);
 
+/// bfNoBorder, or bfBorder and bfTitle together or alone. The title shows the label.
 extern "C" void *group_change_border(int border)
 {
     Self<GROUP> self(on_instance);
@@ -559,8 +569,8 @@ double least_height(const GROUP *group, double width)
 
 } // namespace
 
-// Prefers the lowest height, in steps of a quarter above the preferred one, at which all members
-// have a place. Those that are too wide for the group don't count.
+/// Prefers the lowest height, in steps of a quarter above the preferred one, at which all members
+/// have a place. Those that are too wide for the group do not count.
 extern "C" void *group_optimize_height()
 {
     Self<GROUP> self(on_instance);

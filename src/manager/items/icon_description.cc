@@ -95,6 +95,7 @@ extern "C" void *icondescr_free_icondescr()
 }
 ZL_ADDON_METHOD(IconDescr, "free-icondescr", icondescr_free_icondescr, 0);
 
+/// The number of drawings that the item has.
 extern "C" void *icondescr_icon_alloc(int count)
 {
     Self<ITEM> self(on_instance);
@@ -130,6 +131,8 @@ extern "C" void *icondescr_prepare_icon_button()
 }
 ZL_ADDON_METHOD(IconDescr, "prepare-icon-button", icondescr_prepare_icon_button, 0);
 
+/// Sets one of the drawings, numbered from 0. zolpa/widgets/icon_button.h explains the language
+/// they are written in.
 extern "C" void *icondescr_set_this_icon(int number, const char *text)
 {
     Self<ITEM> self(on_instance);
@@ -144,6 +147,8 @@ extern "C" void *icondescr_set_this_icon(int number, const char *text)
 }
 ZL_ADDON_METHOD(IconDescr, "set-this-icon", icondescr_set_this_icon, 0);
 
+/// Sets all drawings to the same one. zolpa/widgets/icon_button.h explains the language they are
+/// written in.
 extern "C" void *icondescr_set_icon(const char *text)
 {
     Self<ITEM> self(on_instance);
@@ -154,6 +159,7 @@ extern "C" void *icondescr_set_icon(const char *text)
 }
 ZL_ADDON_METHOD(IconDescr, "set-icon", icondescr_set_icon, 0);
 
+/// Draws one of the drawings into the place of the item. To be sent from a "draw" method.
 extern "C" void *icondescr_draw_icon(int number)
 {
     Self<ITEM> self(on_instance);

@@ -16,6 +16,7 @@
 
 using namespace zl;
 
+/// An item that reacts to the user: when it is used, it sends its method to its target.
 ZL_CLASS(Interactive, Item, INTERACTIVE);
 
 // Takes the place of a target that was freed, and ignores what it is sent. Without a target the
@@ -159,6 +160,8 @@ ZL_METHOD(Interactive, "free", interactive_free, 0);
 
 // ---- settings
 
+/// The method that the item sends itself when it is used; NULL for "default-action", which sends
+/// the method of "set-method" to the target.
 extern "C" void *interactive_set_action(const char *method)
 {
     Self<INTERACTIVE> self(on_instance);
@@ -168,6 +171,8 @@ extern "C" void *interactive_set_action(const char *method)
 }
 ZL_METHOD(Interactive, "set-action", interactive_set_action, 0);
 
+/// The method that the target is sent when the item is used, as a rule with the item as its
+/// argument.
 extern "C" void *interactive_set_method(const char *method)
 {
     Self<INTERACTIVE> self(on_instance);
@@ -177,6 +182,8 @@ extern "C" void *interactive_set_method(const char *method)
 }
 ZL_METHOD(Interactive, "set-method", interactive_set_method, 0);
 
+/// The target, to which the item sends its method. No reference is taken: when the target is freed,
+/// nothing is sent any more.
 extern "C" void *interactive_set_instance(INSTANCE *target)
 {
     Self<INTERACTIVE> self(on_instance);
@@ -186,6 +193,7 @@ extern "C" void *interactive_set_instance(INSTANCE *target)
 }
 ZL_METHOD(Interactive, "set-instance", interactive_set_instance, 0);
 
+/// The text on the item. It is copied.
 extern "C" void *interactive_set_label(const char *text)
 {
     Self<INTERACTIVE> self(on_instance);
@@ -197,6 +205,8 @@ extern "C" void *interactive_set_label(const char *text)
 }
 ZL_METHOD(Interactive, "set-label", interactive_set_label, 0);
 
+/// The modifier keys that ask for another method, see "set-nstd-method". At first EV_SHIFT,
+/// EV_CONTROL and EV_ALT.
 extern "C" void *interactive_set_state_mask(int mask)
 {
     Self<INTERACTIVE> self(on_instance);
@@ -208,6 +218,7 @@ ZL_METHOD(Interactive, "set-state-mask", interactive_set_state_mask, 0);
 
 // ---- active or not
 
+/// ACTIVE, or INACTIVE: the user cannot use the item.
 extern "C" void *interactive_set(int state)
 {
     Self<INTERACTIVE> self(on_instance);
@@ -220,6 +231,7 @@ extern "C" void *interactive_set(int state)
 }
 ZL_METHOD(Interactive, "set", interactive_set, 0);
 
+/// Makes an active item inactive, and an inactive one active.
 extern "C" void *interactive_switch()
 {
     Self<INTERACTIVE> self(on_instance);
@@ -230,7 +242,8 @@ extern "C" void *interactive_switch()
 }
 ZL_METHOD(Interactive, "switch", interactive_switch, 0);
 
-// Answers a pointer to 1 or 0.
+/// Returns a pointer to an int: 1 when the user can use the item now, or 0. The groups around it
+/// count, too.
 extern "C" void *interactive_is_active()
 {
     Self<INTERACTIVE> self(on_instance);
@@ -248,6 +261,8 @@ ZL_METHOD(Interactive, "is-active", interactive_is_active, 0);
 
 // ---- which method a click sends
 
+/// The method that the target is sent for a click with another mouse button (EV_BUTTON2 ...) or
+/// with modifier keys (EV_SHIFT ...). NULL takes it away.
 extern "C" void *interactive_set_nstd_method(int buttons, int modifiers, const char *method)
 {
     Self<INTERACTIVE> self(on_instance);
@@ -266,6 +281,7 @@ extern "C" void *interactive_set_nstd_method(int buttons, int modifiers, const c
 }
 ZL_METHOD(Interactive, "set-nstd-method", interactive_set_nstd_method, 0);
 
+/// Whether such a click asks for a new picture, see "set-redraw-flag".
 extern "C" void *interactive_set_nstd_rflag(int buttons, int modifiers, int flag)
 {
     Self<INTERACTIVE> self(on_instance);
@@ -277,6 +293,7 @@ extern "C" void *interactive_set_nstd_rflag(int buttons, int modifiers, int flag
 }
 ZL_METHOD(Interactive, "set-nstd-rflag", interactive_set_nstd_rflag, 0);
 
+/// Returns the name of the method that a click sends, or NULL.
 extern "C" void *interactive_select_method(const CTL_EVENT *event)
 {
     Self<INTERACTIVE> self(on_instance);
@@ -285,6 +302,7 @@ extern "C" void *interactive_select_method(const CTL_EVENT *event)
 }
 ZL_METHOD(Interactive, "select-method", interactive_select_method, 0);
 
+/// Returns NULL when a click means nothing to the item.
 extern "C" void *interactive_is_valid_event(const CTL_EVENT *event)
 {
     Self<INTERACTIVE> self(on_instance);
@@ -296,6 +314,7 @@ ZL_METHOD(Interactive, "is-valid-event", interactive_is_valid_event, 0);
 
 // ---- acting
 
+/// Sends the method that fits the event to the target; a NULL event stands for a plain click.
 extern "C" void *interactive_default_action(const CTL_EVENT *event)
 {
     Self<INTERACTIVE> self(on_instance);
@@ -310,6 +329,7 @@ extern "C" void *interactive_default_action(const CTL_EVENT *event)
 }
 ZL_METHOD(Interactive, "default-action", interactive_default_action, 0);
 
+/// Acts as if the user had used the item.
 extern "C" void *interactive_perform_action()
 {
     Self<INTERACTIVE> self(on_instance);
@@ -321,6 +341,7 @@ extern "C" void *interactive_perform_action()
 }
 ZL_METHOD(Interactive, "perform-action", interactive_perform_action, 0);
 
+/// Updates the item and its side effects.
 extern "C" void *interactive_mark_side_effect()
 {
     Self<INTERACTIVE> self(on_instance);
@@ -334,6 +355,7 @@ extern "C" void *interactive_mark_side_effect()
 }
 ZL_METHOD(Interactive, "mark-side-effect", interactive_mark_side_effect, 0);
 
+/// Another item that is updated whenever this one was used.
 extern "C" void *interactive_add_side_effect(ITEM *item)
 {
     Self<INTERACTIVE> self(on_instance);
@@ -345,6 +367,7 @@ extern "C" void *interactive_add_side_effect(ITEM *item)
 }
 ZL_METHOD(Interactive, "add-side-effect", interactive_add_side_effect, 0);
 
+/// Takes back "add-side-effect".
 extern "C" void *interactive_remove_side_effect(ITEM *item)
 {
     Self<INTERACTIVE> self(on_instance);
@@ -360,7 +383,7 @@ ZL_METHOD(Interactive, "remove-side-effect", interactive_remove_side_effect, 0);
 
 // ---- drawing the graphic window again
 
-// The groups around the item have a say: 0 forbids, 2 makes it depend on the display list.
+/// Asks for a new picture if the redraw flag says so. Actions that change something send this.
 extern "C" void *interactive_use_redraw_flag(const CTL_EVENT *event)
 {
     Self<INTERACTIVE> self(on_instance);
@@ -369,6 +392,7 @@ extern "C" void *interactive_use_redraw_flag(const CTL_EVENT *event)
     Click click = click_of(self, event);
     const EXTRA_METHOD *extra = click.is_standard() ? nullptr : find_extra(self, click);
     int flag = extra ? extra->redraw_flag : self->redraw_flag;
+    // The groups around the item have a say: 0 forbids, 2 makes it depend on the display list.
     for (const GROUP *group = self->group; group && flag; group = group->group)
         if (group->redraw_flag == 0 || group->redraw_flag == 2) flag = group->redraw_flag;
     if (flag && standard_manager && layer_around(as_item(self)))
@@ -377,6 +401,8 @@ extern "C" void *interactive_use_redraw_flag(const CTL_EVENT *event)
 }
 ZL_METHOD(Interactive, "use-redraw-flag", interactive_use_redraw_flag, 0);
 
+/// Whether the graphic window is drawn again when the item was used: rfOn or rfOff. rfOff in a
+/// group counts for all its members.
 extern "C" void *interactive_set_redraw_flag(int flag)
 {
     Self<INTERACTIVE> self(on_instance);
@@ -386,6 +412,7 @@ extern "C" void *interactive_set_redraw_flag(int flag)
 }
 ZL_METHOD(Interactive, "set-redraw-flag", interactive_set_redraw_flag, 0);
 
+/// "set-redraw-flag" for the item and all members.
 extern "C" void *interactive_spread_redraw_flag(int flag)
 {
     Self<INTERACTIVE> self(on_instance);
@@ -397,6 +424,7 @@ ZL_METHOD(Interactive, "spread-redraw-flag", interactive_spread_redraw_flag, 0);
 
 // ---- what subclasses refine
 
+/// A subclass remembers its value here, before the user changes it.
 extern "C" void *interactive_save_status()
 {
     Self<INTERACTIVE> self(on_instance);
@@ -404,6 +432,7 @@ extern "C" void *interactive_save_status()
 }
 ZL_METHOD(Interactive, "save-status", interactive_save_status, 0);
 
+/// A subclass takes back what the user has done since "save-status".
 extern "C" void *interactive_cancel_action()
 {
     Self<INTERACTIVE> self(on_instance);

@@ -18,6 +18,9 @@
 
 using namespace zl;
 
+/// Whatever occupies a rectangle of the control window. Items ask for a size and a place, and their
+/// group grants them. They never draw by themselves: they ask for it with "set-refresh". Most are
+/// made with `new_item`.
 ZL_CLASS(Item, Root, ITEM);
 
 namespace
@@ -69,6 +72,7 @@ extern "C" void *item_new_instance(const char *name)
 }
 ZL_METHOD(Item, "new-instance", item_new_instance, 0);
 
+/// Returns an item as `new_item` begins with it: with its defaults, and without a variable.
 extern "C" void *item_new_item(const char *name)
 {
     Self<CLASS> self(on_class);
@@ -90,6 +94,8 @@ ZL_METHOD(Item, "free", item_free, 0);
 
 // ---- size and position
 
+/// The size that the item asks for, in control units; MENU_MAX_SIZE for as much as there is. A
+/// group lays out its members by it with the next "calc-inter".
 extern "C" void *item_set_pref_size(double width, double height)
 {
     Self<ITEM> self(on_instance);
@@ -103,6 +109,7 @@ extern "C" void *item_set_pref_size(double width, double height)
 }
 ZL_METHOD(Item, "set-pref-size", item_set_pref_size, 0);
 
+/// The size that the item really gets. Returns NULL when it cannot be as small. Groups send this.
 extern "C" void *item_set_constr_size(double width, double height)
 {
     Self<ITEM> self(on_instance);
@@ -115,6 +122,8 @@ extern "C" void *item_set_constr_size(double width, double height)
 }
 ZL_METHOD(Item, "set-constr-size", item_set_constr_size, 0);
 
+/// Where in its group the item wants to be: x is its left edge and y its lower one.
+/// MENU_AUTO_POSITION leaves it to the group.
 extern "C" void *item_set_pref_pos(double x, double y)
 {
     Self<ITEM> self(on_instance);
@@ -125,6 +134,7 @@ extern "C" void *item_set_pref_pos(double x, double y)
 }
 ZL_METHOD(Item, "set-pref-pos", item_set_pref_pos, 0);
 
+/// The position that the item really gets. Groups send this.
 extern "C" void *item_set_constr_pos(double x, double y)
 {
     Self<ITEM> self(on_instance);
@@ -137,6 +147,8 @@ extern "C" void *item_set_constr_pos(double x, double y)
 }
 ZL_METHOD(Item, "set-constr-pos", item_set_constr_pos, 0);
 
+/// Where the item goes when it has no preferred position: mfNorthWest, say, takes the topmost free
+/// place, and of several the one farthest left.
 extern "C" void *item_set_fill_mode(int mode)
 {
     Self<ITEM> self(on_instance);
@@ -147,6 +159,7 @@ extern "C" void *item_set_fill_mode(int mode)
 }
 ZL_METHOD(Item, "set-fill-mode", item_set_fill_mode, 0);
 
+/// Whether the preferred width and height are fractions of the group's.
 extern "C" void *item_set_rel_size_mode(int width, int height)
 {
     Self<ITEM> self(on_instance);
@@ -158,6 +171,7 @@ extern "C" void *item_set_rel_size_mode(int width, int height)
 }
 ZL_METHOD(Item, "set-rel-size-mode", item_set_rel_size_mode, 0);
 
+/// Stores 1 for each preferred size that is a fraction, and 0 for the others.
 extern "C" void *item_get_rel_size_mode(int *width, int *height)
 {
     Self<ITEM> self(on_instance);
@@ -171,6 +185,7 @@ ZL_METHOD(Item, "get-rel-size-mode", item_get_rel_size_mode, 0);
 
 // ---- colours
 
+/// Gives the item a colour of its own: red, green and blue from 0 to 1.
 extern "C" void *item_set_color(VEC3 *rgb)
 {
     Self<ITEM> self(on_instance);
@@ -185,6 +200,7 @@ extern "C" void *item_set_color(VEC3 *rgb)
 }
 ZL_METHOD(Item, "set-color", item_set_color, 0);
 
+/// Gives the item a colour of the control device, such as RED_COLOR.
 extern "C" void *item_set_color_index(int index)
 {
     Self<ITEM> self(on_instance);
@@ -194,6 +210,7 @@ extern "C" void *item_set_color_index(int index)
 }
 ZL_METHOD(Item, "set-color-index", item_set_color_index, 0);
 
+/// The colour of the text, such as TEXT_COLOR.
 extern "C" void *item_set_textcolor_index(int index)
 {
     Self<ITEM> self(on_instance);
@@ -205,6 +222,8 @@ ZL_METHOD(Item, "set-textcolor-index", item_set_textcolor_index, 0);
 
 // ---- other properties
 
+/// Methods without arguments that the item is sent when it appears in the window with its group,
+/// and when it leaves it. NULL for none.
 extern "C" void *item_set_add_action(const char *add_method, const char *remove_method)
 {
     Self<ITEM> self(on_instance);
@@ -215,6 +234,7 @@ extern "C" void *item_set_add_action(const char *add_method, const char *remove_
 }
 ZL_METHOD(Item, "set-add-action", item_set_add_action, 0);
 
+/// The item is seen and usable only for users of this level or a higher one: 1 for experts.
 extern "C" void *item_set_user_level(int level)
 {
     Self<ITEM> self(on_instance);
@@ -227,6 +247,7 @@ extern "C" void *item_set_user_level(int level)
 }
 ZL_METHOD(Item, "set-user-level", item_set_user_level, 0);
 
+/// The item shows what its variable holds now. To be sent when the program itself has changed it.
 extern "C" void *item_update()
 {
     Self<ITEM> self(on_instance);
@@ -238,6 +259,7 @@ ZL_METHOD(Item, "update", item_update, 0);
 
 // ---- where the item is
 
+/// Returns NULL when the item is in no layer of the window.
 extern "C" void *item_is_visible()
 {
     Self<ITEM> self(on_instance);
@@ -247,6 +269,7 @@ extern "C" void *item_is_visible()
 }
 ZL_METHOD(Item, "is-visible", item_is_visible, 0);
 
+/// Returns the group that the item is in, or NULL.
 extern "C" void *item_get_group()
 {
     Self<ITEM> self(on_instance);
@@ -255,6 +278,7 @@ extern "C" void *item_get_group()
 }
 ZL_METHOD(Item, "get-group", item_get_group, 0);
 
+/// Returns the manager in whose window the item is, or NULL.
 extern "C" void *item_get_manager()
 {
     Self<ITEM> self(on_instance);
@@ -263,6 +287,7 @@ extern "C" void *item_get_manager()
 }
 ZL_METHOD(Item, "get-manager", item_get_manager, 0);
 
+/// Returns the path of the item, such as "/main/top-row/exit". The text belongs to the caller.
 extern "C" void *item_get_item_path()
 {
     Self<ITEM> self(on_instance);
@@ -272,6 +297,7 @@ extern "C" void *item_get_item_path()
 }
 ZL_METHOD(Item, "get-item-path", item_get_item_path, 0);
 
+/// Prints the path of the item.
 extern "C" void *item_print_item_path_send()
 {
     Self<ITEM> self(on_instance);
@@ -283,6 +309,8 @@ extern "C" void *item_print_item_path_send()
 }
 ZL_METHOD(Item, "print-item-path-send", item_print_item_path_send, 0);
 
+/// Returns the item that a path leads to from here, or NULL. The path begins with the name of the
+/// receiver.
 extern "C" void *item_path_to_item(const char *path)
 {
     Self<ITEM> self(on_instance);
@@ -294,6 +322,8 @@ ZL_METHOD(Item, "path-to-item", item_path_to_item, 0);
 
 // ---- help and copied text
 
+/// What the user reads when he asks for help over the item; "**none**" shows nothing. The text is
+/// copied.
 extern "C" void *item_set_help_text(const char *text)
 {
     Self<ITEM> self(on_instance);
@@ -305,7 +335,7 @@ extern "C" void *item_set_help_text(const char *text)
 }
 ZL_METHOD(Item, "set-help-text", item_set_help_text, 0);
 
-// Without a help text of its own, an item shows its group's.
+/// Shows the help text of the item, or else that of its group.
 extern "C" void *item_show_help_text()
 {
     Self<ITEM> self(on_instance);
@@ -318,6 +348,7 @@ extern "C" void *item_show_help_text()
 }
 ZL_METHOD(Item, "show-help-text", item_show_help_text, 0);
 
+/// "show-help-text", for hot keys and buttons.
 extern "C" void *item_show_help_text_send()
 {
     Self<ITEM> self(on_instance);
@@ -327,6 +358,7 @@ extern "C" void *item_show_help_text_send()
 }
 ZL_METHOD(Item, "show-help-text-send", item_show_help_text_send, 0);
 
+/// Shows a text as help. NULL says that there is none.
 extern "C" void *item_display_help_text(const char *title, const char *text)
 {
     Self<ITEM> self(on_instance);
@@ -341,6 +373,7 @@ extern "C" void *item_display_help_text(const char *title, const char *text)
 }
 ZL_METHOD(Item, "display-help-text", item_display_help_text, 0);
 
+/// Offers a text to other programs, which paste it with the middle mouse button.
 extern "C" void *item_copy_text(const char *text)
 {
     Self<ITEM> self(on_instance);
@@ -352,6 +385,7 @@ extern "C" void *item_copy_text(const char *text)
 }
 ZL_METHOD(Item, "copy-text", item_copy_text, 0);
 
+/// Offers the item's text to other programs.
 extern "C" void *item_copy_text_send()
 {
     Self<ITEM> self(on_instance);

@@ -37,7 +37,8 @@ void place_between(LINE *line, double x0, double y0, double x1, double y1)
 
 } // namespace
 
-// The four numbers are the ends of the line, or a position and a size of which some are automatic.
+/// Returns a line between the points (x0, y0) and (x1, y1) of its group. If one of the numbers is
+/// MENU_AUTO_POSITION, they are a position and a size.
 extern "C" void *line_new_instance(const char *name, double x0, double y0, double x1, double y1)
 {
     Self<CLASS> self(on_class);
@@ -65,6 +66,7 @@ extern "C" void *line_new_item(const char *name)
 }
 ZL_METHOD(Line, "new-item", line_new_item, 0);
 
+/// LINE_FLAT or LINE_ELEVATED.
 extern "C" void *line_set_type(int type)
 {
     Self<LINE> self(on_instance);

@@ -15,11 +15,13 @@ static const char *draw_method(ITEM *item)
     return g_user_level_match(item, nullptr) ? draw : draw_background;
 }
 
-// 2 marks the item without telling its group, which has marked itself already.
+/// Marks the item (1): it is drawn after the present event. To be sent by everything that changes
+/// its look.
 extern "C" void *item_set_refresh(int flag)
 {
     Self<ITEM> self(on_instance);
     if (!self) return self.refuse();
+    // 2 marks the item without telling its group, which has marked itself already.
     if (flag == 1 && self->refresh != 1 && self->group)
         send(self->group, "mark-dirty-item", static_cast<ITEM *>(self));
     self->refresh = flag != 0;
@@ -27,7 +29,8 @@ extern "C" void *item_set_refresh(int flag)
 }
 ZL_METHOD(Item, "set-refresh", item_set_refresh, 0);
 
-// keep is 1 when the same picture is drawn again, into the other buffer.
+/// Draws the item if it is marked. `keep` is 1 when the same picture is drawn again, into the other
+/// buffer.
 extern "C" void *item_check_refresh(int keep)
 {
     Self<ITEM> self(on_instance);
@@ -39,6 +42,7 @@ extern "C" void *item_check_refresh(int keep)
 }
 ZL_METHOD(Item, "check-refresh", item_check_refresh, 0);
 
+/// Fills the place of the item with the colour of its group.
 extern "C" void *item_draw_background()
 {
     Self<ITEM> self(on_instance);

@@ -53,6 +53,7 @@ void zl::release_layers(INTERACTIVE *item)
     }
 }
 
+/// Makes a layer belong to the item: it ends with the item. The item holds a reference.
 extern "C" void *interactive_layer_list_add(LAYER *layer)
 {
     Self<INTERACTIVE> self(on_instance);
@@ -67,6 +68,7 @@ extern "C" void *interactive_layer_list_add(LAYER *layer)
 }
 ZL_METHOD(Interactive, "layer-list-add", interactive_layer_list_add, 0);
 
+/// Gives a layer up that belongs to the item.
 extern "C" void *interactive_layer_list_remove(LAYER *layer)
 {
     Self<INTERACTIVE> self(on_instance);
@@ -79,6 +81,7 @@ extern "C" void *interactive_layer_list_remove(LAYER *layer)
 }
 ZL_METHOD(Interactive, "layer-list-remove", interactive_layer_list_remove, 0);
 
+/// Returns the layer if it belongs to the item, or else NULL.
 extern "C" void *interactive_layer_list_contains(LAYER *layer)
 {
     Self<INTERACTIVE> self(on_instance);
@@ -89,6 +92,7 @@ extern "C" void *interactive_layer_list_contains(LAYER *layer)
 }
 ZL_METHOD(Interactive, "layer-list-contains", interactive_layer_list_contains, 0);
 
+/// Shows all layers that belong to the item.
 extern "C" void *interactive_add_layers()
 {
     Self<INTERACTIVE> self(on_instance);
@@ -100,6 +104,7 @@ extern "C" void *interactive_add_layers()
 }
 ZL_METHOD(Interactive, "add-layers", interactive_add_layers, 0);
 
+/// Takes the layers that belong to the item out of the window.
 extern "C" void *interactive_remove_layers()
 {
     Self<INTERACTIVE> self(on_instance);
@@ -110,20 +115,21 @@ extern "C" void *interactive_remove_layers()
 }
 ZL_METHOD(Interactive, "remove-layers", interactive_remove_layers, 0);
 
-// A layer's "remove" takes it out of the list.
+/// Removes and deletes the layers that belong to the item.
 extern "C" void *interactive_remove_layer_action()
 {
     Self<INTERACTIVE> self(on_instance);
     if (!self) return self.refuse();
     while (self->layers) {
         LAYER_LIST *first = self->layers;
-        send(first->layer, "remove");
+        send(first->layer, "remove"); // takes itself out of the list
         if (self->layers == first) return self.fail("a layer did not leave its owner's list");
     }
     return self.done();
 }
 ZL_METHOD(Interactive, "remove-layer-action", interactive_remove_layer_action, 0);
 
+/// Sends a method without arguments to the layers that belong to the item.
 extern "C" void *interactive_send_to_layers(const char *method)
 {
     Self<INTERACTIVE> self(on_instance);

@@ -11,6 +11,8 @@
 
 using namespace zl;
 
+/// A window inside the control window: a group of items with a frame and a title bar. The user
+/// drags it by its frame with the first mouse button, and changes its size with the third one.
 ZL_CLASS(Layer, Group, LAYER);
 
 namespace
@@ -64,6 +66,8 @@ int g_layer_is_shaped(const LAYER *layer)
     return (layer->layer_flags & LAYER_SHAPED) != 0;
 }
 
+/// Returns a new layer with a frame and a title bar, which shows the name. "show" brings it into
+/// the window.
 extern "C" void *layer_new_instance(const char *name)
 {
     Self<CLASS> self(on_class);
@@ -113,6 +117,7 @@ ZL_METHOD(Layer, "resource", layer_resource, 0);
 
 // ---- coming and going
 
+/// Returns NULL when the layer is not in the window.
 extern "C" void *layer_is_visible()
 {
     Self<LAYER> self(on_instance);
@@ -122,6 +127,7 @@ extern "C" void *layer_is_visible()
 }
 ZL_METHOD(Layer, "is-visible", layer_is_visible, 0);
 
+/// Brings the layer into the window, or to the front when it is there.
 extern "C" void *layer_show()
 {
     Self<LAYER> self(on_instance);
@@ -139,6 +145,7 @@ extern "C" void *layer_show()
 }
 ZL_METHOD(Layer, "show", layer_show, 0);
 
+/// Takes the layer out of the window. The layer is freed when nobody else holds a reference.
 extern "C" void *layer_hide()
 {
     Self<LAYER> self(on_instance);
@@ -152,7 +159,7 @@ extern "C" void *layer_hide()
 }
 ZL_METHOD(Layer, "hide", layer_hide, 0);
 
-// The layer is deleted after the event, since one of its buttons may have asked for it.
+/// Takes the layer out of the window and deletes it after the present event.
 extern "C" void *layer_remove()
 {
     Self<LAYER> self(on_instance);
@@ -180,7 +187,9 @@ void set_flag(LAYER *layer, int flag, int on)
 
 } // namespace
 
-// The next "add-layer" places the layer by its fill mode.
+/// mfMouseRelative opens the layer at the pointer, mfCreatorRelative below the item that it belongs
+/// to; its preferred position is then the point of the layer that comes there. Every mode keeps the
+/// layer wholly inside the window when it is shown next.
 extern "C" void *layer_set_fill_mode(int mode)
 {
     Self<LAYER> self(on_instance);
@@ -191,6 +200,7 @@ extern "C" void *layer_set_fill_mode(int mode)
 }
 ZL_METHOD(Layer, "set-fill-mode", layer_set_fill_mode, 0);
 
+/// Whether the user may not change the width, and the height.
 extern "C" void *layer_fix_size(int width, int height)
 {
     Self<LAYER> self(on_instance);
@@ -201,6 +211,7 @@ extern "C" void *layer_fix_size(int width, int height)
 }
 ZL_METHOD(Layer, "fix-size", layer_fix_size, 0);
 
+/// Whether the user may not move the layer.
 extern "C" void *layer_set_fix_pos(int on)
 {
     Self<LAYER> self(on_instance);
@@ -210,6 +221,7 @@ extern "C" void *layer_set_fix_pos(int on)
 }
 ZL_METHOD(Layer, "set-fix-pos", layer_set_fix_pos, 0);
 
+/// Whether the layer is kept in front of the others.
 extern "C" void *layer_set_to_top(int on)
 {
     Self<LAYER> self(on_instance);
@@ -222,6 +234,7 @@ extern "C" void *layer_set_to_top(int on)
 }
 ZL_METHOD(Layer, "set-to-top", layer_set_to_top, 0);
 
+/// Whether "make-invisible-send" does nothing.
 extern "C" void *layer_set_always_visible(int on)
 {
     Self<LAYER> self(on_instance);
@@ -233,6 +246,7 @@ ZL_METHOD(Layer, "set-always-visible", layer_set_always_visible, 0);
 
 // ---- out of sight: still in the stack, and listed by the restore bar
 
+/// Puts the layer out of sight. A bar in the window lists such layers and brings them back.
 extern "C" void *layer_make_invisible_send()
 {
     Self<LAYER> self(on_instance);
@@ -246,6 +260,7 @@ extern "C" void *layer_make_invisible_send()
 }
 ZL_METHOD(Layer, "make-invisible-send", layer_make_invisible_send, 0);
 
+/// Brings the layer back into sight.
 extern "C" void *layer_make_visible_send()
 {
     Self<LAYER> self(on_instance);
@@ -258,6 +273,7 @@ extern "C" void *layer_make_visible_send()
 }
 ZL_METHOD(Layer, "make-visible-send", layer_make_visible_send, 0);
 
+/// Brings all layers back into sight.
 extern "C" void *layer_show_all_layers_send()
 {
     Self<LAYER> self(on_instance);
@@ -281,6 +297,7 @@ ZL_METHOD(Layer, "mgr-resized", layer_mgr_resized, 0);
 
 // ---- items of the title bar, and items by their paths
 
+/// Puts an item into the title bar. Its preferred size is counted in heights of the bar.
 extern "C" void *layer_add_head_inter(ITEM *item)
 {
     Self<LAYER> self(on_instance);
@@ -290,6 +307,7 @@ extern "C" void *layer_add_head_inter(ITEM *item)
 }
 ZL_METHOD(Layer, "add-head-inter", layer_add_head_inter, 0);
 
+/// Takes an item out of the title bar.
 extern "C" void *layer_remove_head_inter(ITEM *item)
 {
     Self<LAYER> self(on_instance);

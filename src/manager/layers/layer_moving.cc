@@ -66,6 +66,7 @@ extern "C" void *layer_set_constr_size(double width, double height)
 }
 ZL_METHOD(Layer, "set-constr-size", layer_set_constr_size, 0);
 
+/// Moves the layer: x is its left edge in the window and y its lower one.
 extern "C" void *layer_set_pref_pos(double x, double y)
 {
     Self<LAYER> self(on_instance);
@@ -215,6 +216,7 @@ ZL_METHOD(Layer, "cause-action", layer_cause_action, 0);
 
 // ---- minimizing
 
+/// Returns NULL unless the layer shows its title bar only.
 extern "C" void *layer_is_minimized()
 {
     Self<LAYER> self(on_instance);
@@ -242,7 +244,8 @@ void restore(LAYER *layer)
 
 } // namespace
 
-// Minimizes a layer or restores it. `down` moves it out of the way of the standard panels.
+/// Reduces the layer to its title bar, or restores it. `down` also moves it out of the way of the
+/// standard panels.
 extern "C" void *layer_switch_icon(int down)
 {
     Self<LAYER> self(on_instance);
@@ -264,6 +267,7 @@ extern "C" void *layer_switch_icon(int down)
 }
 ZL_METHOD(Layer, "switch-icon", layer_switch_icon, 0);
 
+/// Reduces the layer to its title bar. `down` also moves it out of the way of the standard panels.
 extern "C" void *layer_minimize(int down)
 {
     Self<LAYER> self(on_instance);
@@ -273,6 +277,7 @@ extern "C" void *layer_minimize(int down)
 }
 ZL_METHOD(Layer, "minimize", layer_minimize, 0);
 
+/// "switch-icon" with 0.
 extern "C" void *layer_minimize_here()
 {
     Self<LAYER> self(on_instance);
@@ -282,6 +287,7 @@ extern "C" void *layer_minimize_here()
 }
 ZL_METHOD(Layer, "minimize-here", layer_minimize_here, 0);
 
+/// "switch-icon" with 1.
 extern "C" void *layer_minimize_down()
 {
     Self<LAYER> self(on_instance);
@@ -291,6 +297,7 @@ extern "C" void *layer_minimize_down()
 }
 ZL_METHOD(Layer, "minimize-down", layer_minimize_down, 0);
 
+/// Gives a minimized layer its size back.
 extern "C" void *layer_restore()
 {
     Self<LAYER> self(on_instance);

@@ -151,7 +151,8 @@ void check_layers(MANAGER *manager, int keep)
 
 } // namespace
 
-// Draws all that is marked. With two buffers it is drawn into both.
+/// Draws all items of the control window that are marked by "set-refresh". The main loop does this
+/// after each event.
 extern "C" void *manager_check_refresh()
 {
     Self<MANAGER> self(on_instance);

@@ -157,6 +157,8 @@ void zl::forget_layer(LAYER *layer)
 
 // ---- methods
 
+/// Shows a layer in front of the others. Its preferred position counts, or its fill mode. The
+/// manager holds a reference; the caller keeps his.
 extern "C" void *manager_add_layer(LAYER *layer)
 {
     Self<MANAGER> self(on_instance);
@@ -177,6 +179,7 @@ extern "C" void *manager_add_layer(LAYER *layer)
 }
 ZL_METHOD(Manager, "add-layer", manager_add_layer, 0);
 
+/// Takes a layer out of the window and gives up the reference on it.
 extern "C" void *manager_remove_layer(LAYER *layer)
 {
     Self<MANAGER> self(on_instance);
@@ -195,7 +198,7 @@ extern "C" void *manager_remove_layer(LAYER *layer)
 }
 ZL_METHOD(Manager, "remove-layer", manager_remove_layer, 0);
 
-// Brings a layer to the front, but not in front of those that are kept on top.
+/// Brings a layer to the front, but not in front of those that are kept on top.
 extern "C" void *manager_pop_layer(LAYER *layer)
 {
     Self<MANAGER> self(on_instance);
@@ -212,7 +215,7 @@ extern "C" void *manager_pop_layer(LAYER *layer)
 }
 ZL_METHOD(Manager, "pop-layer", manager_pop_layer, 0);
 
-// The layer that the user sees at a point.
+/// Returns the layer that the user sees at a point of the control window, or NULL.
 extern "C" void *manager_get_layer(double x, double y)
 {
     Self<MANAGER> self(on_instance);
@@ -232,7 +235,7 @@ extern "C" void *manager_get_layer(double x, double y)
 }
 ZL_METHOD(Manager, "get-layer", manager_get_layer, 0);
 
-// Puts another layer in the place of the lowest one.
+/// Puts another layer in the place of the lowest one, which fills the window.
 extern "C" void *manager_handle_menu(LAYER *layer)
 {
     Self<MANAGER> self(on_instance);
@@ -250,6 +253,7 @@ extern "C" void *manager_handle_menu(LAYER *layer)
 }
 ZL_METHOD(Manager, "handle-menu", manager_handle_menu, 0);
 
+/// Sends a method without arguments to every layer in the window.
 extern "C" void *manager_send_to_layers(const char *method)
 {
     Self<MANAGER> self(on_instance);
@@ -261,7 +265,8 @@ ZL_METHOD(Manager, "send-to-layers", manager_send_to_layers, 0);
 
 // ---- items by their paths
 
-// Every layer passes the search on to the one below it.
+/// Returns the item with a path such as "/main/top-row/exit", or NULL. Shift-Control-P prints the
+/// path of the item under the pointer.
 extern "C" void *manager_path_to_item(const char *path)
 {
     Self<MANAGER> self(on_instance);
@@ -271,6 +276,8 @@ extern "C" void *manager_path_to_item(const char *path)
 }
 ZL_METHOD(Manager, "path-to-item", manager_path_to_item, 0);
 
+/// Returns a copy of the item with this path, which acts through its source. The project
+/// "item-clone" must be in use.
 extern "C" void *manager_clone_item(const char *path)
 {
     Self<MANAGER> self(on_instance);
@@ -283,6 +290,7 @@ extern "C" void *manager_clone_item(const char *path)
 }
 ZL_METHOD(Manager, "clone-item", manager_clone_item, 0);
 
+/// Returns NULL when no layer in the window has an item with this path.
 extern "C" void *manager_item_is_active(const char *path)
 {
     Self<MANAGER> self(on_instance);

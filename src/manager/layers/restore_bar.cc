@@ -74,6 +74,7 @@ extern "C" void *foreground_layer_new_instance(const char *name)
 }
 ZL_METHOD(Foreground_Layer, "new-instance", foreground_layer_new_instance, 0);
 
+/// The place that the layer goes to whenever the window changes its size, as near as that allows.
 extern "C" void *foreground_layer_set_fixed_pos(double x, double y)
 {
     Self<FOREGROUND_LAYER> self(on_instance);

@@ -216,7 +216,7 @@ void *manager_print_hotkeys_send(void)
 
 // ---- running them
 
-// Answers NULL when the key is no hot key, or its macro fails. Of equals the oldest wins.
+/// Runs the hot key that fits the event best. Returns NULL when there is none, or its macro fails.
 extern "C" void *manager_call_hotkey(const CTL_EVENT *event)
 {
     Self<MANAGER> self(on_instance);
@@ -224,7 +224,7 @@ extern "C" void *manager_call_hotkey(const CTL_EVENT *event)
     if (!event) return self.fail("manager_call_hotkey: no event");
     drop_replaced(self);
     const std::string path = path_under_pointer(*event);
-    Hotkey *best = nullptr;
+    Hotkey *best = nullptr; // of equals the oldest
     for (Hotkey *key : entries<Hotkey>(self->hotkeys))
         if (matches(*key, *event) && (!best || score(*key, path) >= score(*best, path))) best = key;
     if (!best) return self.done(nullptr);

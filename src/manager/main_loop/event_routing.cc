@@ -119,6 +119,8 @@ bool route_key(MANAGER *manager, CTL_EVENT *event)
 
 } // namespace
 
+/// Sends an event to the layer and the item that it is meant for, as the main loop does. Returns
+/// NULL when nobody took it.
 extern "C" void *manager_cause_action(CTL_EVENT *event)
 {
     Self<MANAGER> self(on_instance);
@@ -137,6 +139,8 @@ extern "C" void *manager_cause_action(CTL_EVENT *event)
 }
 ZL_METHOD(Manager, "cause-action", manager_cause_action, 0);
 
+/// The item gets all that the mouse does until the last button is released. NULL breaks off what
+/// the user is doing.
 extern "C" void *manager_set_mouseactive(ITEM *item)
 {
     Self<MANAGER> self(on_instance);
@@ -148,7 +152,7 @@ extern "C" void *manager_set_mouseactive(ITEM *item)
 }
 ZL_METHOD(Manager, "set-mouseactive", manager_set_mouseactive, 0);
 
-// The item registers itself when it is sent the same message.
+/// Gives an input field the keyboard. Returns NULL when another item has it.
 extern "C" void *manager_set_keyactive(ITEM *item)
 {
     Self<MANAGER> self(on_instance);
@@ -156,7 +160,7 @@ extern "C" void *manager_set_keyactive(ITEM *item)
     if (!item) return self.fail("manager_set_keyactive: no item");
     if (self->key_active) return self.done(nullptr);
     send(item, "save-status");
-    send(item, "set-keyactive");
+    send(item, "set-keyactive"); // the item registers itself
     return self.done();
 }
 ZL_METHOD(Manager, "set-keyactive", manager_set_keyactive, 0);
@@ -175,6 +179,7 @@ void doomed_freed(INSTANCE *item, void *)
 
 } // namespace
 
+/// Deletes an item after the present event, since it may be acting now.
 extern "C" void *manager_delete_item(ITEM *item)
 {
     Self<MANAGER> self(on_instance);

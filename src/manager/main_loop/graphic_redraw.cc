@@ -148,7 +148,8 @@ void zl::draw_after_event(MANAGER *manager, bool adapt)
     }
 }
 
-// 2 asks for a frame when none is asked for yet.
+/// 1 asks for a new picture in the graphic window after the present event, 0 takes that back. 2
+/// asks for one like 1.
 extern "C" void *manager_set_graphic_redraw(int how)
 {
     Self<MANAGER> self(on_instance);
@@ -159,6 +160,7 @@ extern "C" void *manager_set_graphic_redraw(int how)
 }
 ZL_METHOD(Manager, "set-graphic-redraw", manager_set_graphic_redraw, 0);
 
+/// Draws the graphic window now, also when drawing is switched off.
 extern "C" void *treeobject_draw_once_send()
 {
     Self<INSTANCE> self(on_instance);
@@ -170,7 +172,7 @@ extern "C" void *treeobject_draw_once_send()
 }
 ZL_METHOD(TreeObject, "draw-once-send", treeobject_draw_once_send, 0);
 
-// The same for those who know the manager.
+/// Draws the graphic window now, also when drawing is switched off.
 extern "C" void *manager_draw_once_send()
 {
     Self<MANAGER> self(on_instance);
@@ -190,6 +192,7 @@ void zl::draw_once(MANAGER *manager)
 
 // ---- the display method
 
+/// Chooses the method that the object on show is sent for each picture, "display" at first.
 extern "C" void *manager_set_display_method(const char *name)
 {
     Self<MANAGER> self(on_instance);
@@ -199,7 +202,8 @@ extern "C" void *manager_set_display_method(const char *name)
 }
 ZL_METHOD(Manager, "set-display-method", manager_set_display_method, 0);
 
-// Stores a copy in the place of the text that is there, or of NULL.
+/// Stores a copy of the name of the display method in `*name`, which must hold NULL or a text to be
+/// freed. The copy belongs to the caller.
 extern "C" void *manager_get_display_method(char **name)
 {
     Self<MANAGER> self(on_instance);
@@ -212,6 +216,8 @@ ZL_METHOD(Manager, "get-display-method", manager_get_display_method, 0);
 
 // ---- the quality: less than 1 only while something is dragged
 
+/// Stores how much of its work a display method should do, from 0 to 1: less than 1 only while the
+/// user drags something and drawing is slow.
 extern "C" void *manager_get_display_quality(double *quality)
 {
     Self<MANAGER> self(on_instance);
@@ -222,7 +228,8 @@ extern "C" void *manager_get_display_quality(double *quality)
 }
 ZL_METHOD(Manager, "get-display-quality", manager_get_display_quality, 0);
 
-// A display method says that it drew less than it could.
+/// A display method says that it drew less than it could. The whole picture follows when the user
+/// has finished.
 extern "C" void *manager_low_display_quality()
 {
     Self<MANAGER> self(on_instance);
@@ -256,6 +263,8 @@ void display_object_freed(INSTANCE *object, void *data)
 
 } // namespace
 
+/// Sends the object this method after each picture, until "remove-display-object" or until the
+/// object is freed.
 extern "C" void *manager_add_display_object(INSTANCE *object, const char *method)
 {
     Self<MANAGER> self(on_instance);
@@ -270,6 +279,7 @@ extern "C" void *manager_add_display_object(INSTANCE *object, const char *method
 }
 ZL_METHOD(Manager, "add-display-object", manager_add_display_object, 0);
 
+/// Takes back "add-display-object" with the same arguments.
 extern "C" void *manager_remove_display_object(INSTANCE *object, const char *method)
 {
     Self<MANAGER> self(on_instance);

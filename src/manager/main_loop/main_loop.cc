@@ -205,6 +205,9 @@ void close_session(MANAGER *manager)
 
 } // namespace
 
+/// The main loop: shows an object, whose class must be a subclass of TreeObject, and serves the
+/// user until he presses "exit". Returns NULL when it cannot begin, also when it is already
+/// running.
 extern "C" void *manager_handle(INSTANCE *object)
 {
     Self<MANAGER> self(on_instance);

@@ -15,6 +15,8 @@
 
 using namespace zl;
 
+/// The manager owns the control window and the graphic window, shows an object in them, and runs
+/// the main loop "handle". There is one in a program, which "get-stdmgr" returns.
 ZL_CLASS(Manager, Root, MANAGER);
 
 MANAGER *zl::standard_manager;
@@ -74,6 +76,8 @@ const char *zl::open_windows_after_batch_mode(MANAGER *manager)
     return manager == made_in_batch_mode ? take_devices(manager) : nullptr;
 }
 
+/// Returns the manager. The first call opens the control window and the graphic window, and builds
+/// the standard menu; NULL when that fails. With `g_batch_mode` set it works without windows.
 extern "C" void *manager_get_stdmgr()
 {
     Self<CLASS> self(on_class);
@@ -94,6 +98,7 @@ extern "C" void *manager_get_stdmgr()
 }
 ZL_METHOD(Manager, "get-stdmgr", manager_get_stdmgr, 0);
 
+/// Makes this manager the standard one, and deletes the one before.
 extern "C" void *manager_set_stdmgr()
 {
     Self<MANAGER> self(on_instance);
@@ -130,6 +135,7 @@ extern "C" void *manager_free()
 }
 ZL_METHOD(Manager, "free", manager_free, 0);
 
+/// Closes both windows.
 extern "C" void *manager_remove_windows()
 {
     Self<MANAGER> self(on_instance);
@@ -149,6 +155,7 @@ extern "C" void *manager_remove_windows()
 }
 ZL_METHOD(Manager, "remove-windows", manager_remove_windows, 0);
 
+/// Opens the windows that "remove-windows" closed.
 extern "C" void *manager_remake_windows()
 {
     Self<MANAGER> self(on_instance);
@@ -159,6 +166,7 @@ extern "C" void *manager_remake_windows()
 }
 ZL_METHOD(Manager, "remake-windows", manager_remake_windows, 0);
 
+/// Updates all items of the menu: they show the values that their variables have now.
 extern "C" void *manager_update()
 {
     Self<MANAGER> self(on_instance);
@@ -170,6 +178,7 @@ ZL_METHOD(Manager, "update", manager_update, 0);
 
 // ---- the object on show
 
+/// Returns the object on show, or NULL.
 extern "C" void *manager_get_current_object()
 {
     Self<MANAGER> self(on_instance);
@@ -190,6 +199,7 @@ INSTANCE_NODE *new_node(INSTANCE *object, INSTANCE_NODE *next, int kind)
 
 } // namespace
 
+/// Shows another object. No reference is taken.
 extern "C" void *manager_set_current_object(INSTANCE *object)
 {
     Self<MANAGER> self(on_instance);
@@ -201,7 +211,9 @@ extern "C" void *manager_set_current_object(INSTANCE *object)
 }
 ZL_METHOD(Manager, "set-current-object", manager_set_current_object, 0);
 
-// 'c' puts the object in the place of the one on top.
+/// Shows another object until "pop-instance". The kind tells how it was reached: ' ', 'd' for data,
+/// 'n' for the next scene; 'c' puts it in the place of the one on show. The manager holds a
+/// reference.
 extern "C" void *manager_push_instance(INSTANCE *object, int kind)
 {
     Self<MANAGER> self(on_instance);
@@ -227,6 +239,7 @@ extern "C" void *manager_push_instance(INSTANCE *object, int kind)
 }
 ZL_METHOD(Manager, "push-instance", manager_push_instance, 0);
 
+/// Gives up the object on show, and shows the one before it.
 extern "C" void *manager_pop_instance()
 {
     Self<MANAGER> self(on_instance);
@@ -280,6 +293,9 @@ INSTANCE *add_scene_below(MANAGER *manager)
 
 } // namespace
 
+/// Adds an object to the scenes on show; `append` is passed on to them. With `force`, or when no
+/// scene takes it, a new scene is put around the object that "handle" began with. `skip` passes the
+/// innermost scene over. Returns what took the object, or NULL.
 extern "C" void *manager_insert_object(INSTANCE *object, int append, int force, int skip)
 {
     Self<MANAGER> self(on_instance);

@@ -5,7 +5,7 @@
 
 using namespace zl;
 
-// The receiver depends on the marked object from now on.
+/// Makes the object depend on the one marked in the manager.
 extern "C" void *root_set_mark_ingr_send()
 {
     Self<INSTANCE> self(on_instance);
@@ -21,7 +21,7 @@ extern "C" void *root_set_mark_ingr_send()
 }
 ZL_METHOD(Root, "set-mark-ingr-send", root_set_mark_ingr_send, METHOD_OUTDATES);
 
-// The marked object depends on the receiver from now on.
+/// Makes the object marked in the manager depend on this one.
 extern "C" void *root_set_mark_dep_send()
 {
     Self<INSTANCE> self(on_instance);

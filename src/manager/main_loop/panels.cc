@@ -91,7 +91,9 @@ void zl::shorten_panel(const MANAGER *manager)
     if (panel && panel->count > 0 && !panel->items[panel->count - 1]) panel->count--;
 }
 
-// Answers the manager when the caller has to add the items of its panel now.
+/// For display methods, while they draw: returns the manager when the method has to make its
+/// `count` control items now and hand them over with "add-inter", and NULL when they are still
+/// there from the picture before. The key tells methods apart; a NULL key removes the items of all.
 extern "C" void *manager_new_handle(const void *key, int count)
 {
     Self<MANAGER> self(on_instance);
@@ -158,6 +160,8 @@ CROSS_NODE *next_undone(const MANAGER *manager)
 
 } // namespace
 
+/// Sends the object this method, with the object on show as its argument, whenever another one
+/// comes on show.
 extern "C" void *manager_add_cross_depend(INSTANCE *object, const char *method)
 {
     Self<MANAGER> self(on_instance);
@@ -173,6 +177,7 @@ extern "C" void *manager_add_cross_depend(INSTANCE *object, const char *method)
 }
 ZL_METHOD(Manager, "add-cross-depend", manager_add_cross_depend, 0);
 
+/// Takes back "add-cross-depend"; a NULL method stands for all methods of the object.
 extern "C" void *manager_remove_cross_depend(INSTANCE *object, const char *method)
 {
     Self<MANAGER> self(on_instance);
@@ -197,6 +202,7 @@ void zl::tell_cross_dependencies(MANAGER *manager)
 
 // ---- the user level: whether experts' items are shown
 
+/// Shows the items of this user level and those below: 0 for everybody, 1 for experts.
 extern "C" void *manager_set_user_level(int level)
 {
     Self<MANAGER> self(on_instance);

@@ -358,6 +358,7 @@ extern "C" void *function_bar1d_set_edit_button(int on)
 ZL_PROJECT_METHOD("item-clone", Function_Bar1d, "set-edit-button", function_bar1d_set_edit_button,
                   0);
 
+/// Gives the bar its button "E" if it has none, or takes it away.
 extern "C" void *function_bar1d_switch_edit_button_send()
 {
     Self<FUNCTION_BAR1D> self(on_instance);

@@ -227,6 +227,7 @@ extern "C" void *manager_mark_item(ITEM *item)
 }
 ZL_PROJECT_METHOD("item-edit", Manager, "mark-item", manager_mark_item, 0);
 
+/// Marks the member before the marked item.
 extern "C" void *manager_prev_inter()
 {
     return with_marked([](ITEM *item) {
@@ -238,6 +239,7 @@ extern "C" void *manager_prev_inter()
 }
 ZL_PROJECT_METHOD("item-edit", Manager, "prev-inter", manager_prev_inter, 0);
 
+/// Marks the member behind the marked item.
 extern "C" void *manager_next_inter()
 {
     return with_marked([](ITEM *item) {
@@ -307,18 +309,21 @@ extern "C" void *manager_set_item_pos()
 }
 ZL_PROJECT_METHOD("item-edit", Manager, "set-item-pos", manager_set_item_pos, 0);
 
+/// Moves the marked item behind the next member of its group.
 extern "C" void *manager_inc_inter()
 {
     return with_marked(swap_with_next);
 }
 ZL_PROJECT_METHOD("item-edit", Manager, "inc-inter", manager_inc_inter, 0);
 
+/// Moves the marked item before the last member that comes before it.
 extern "C" void *manager_dec_inter()
 {
     return with_marked([](ITEM *item) { swap_with_next(member_before(item)); });
 }
 ZL_PROJECT_METHOD("item-edit", Manager, "dec-inter", manager_dec_inter, 0);
 
+/// Asks whether to hide or to delete the marked item.
 extern "C" void *manager_delete_this_item()
 {
     return with_marked([](ITEM *) {
@@ -333,6 +338,7 @@ extern "C" void *manager_delete_this_item()
 }
 ZL_PROJECT_METHOD("item-edit", Manager, "delete-this-item", manager_delete_this_item, 0);
 
+/// Writes C source for the marked item, see "c-show-send".
 extern "C" void *manager_c_show_item()
 {
     return with_marked([](ITEM *item) {
@@ -399,6 +405,7 @@ extern "C" void *button_print_item_tree_send()
 }
 ZL_PROJECT_METHOD("item-edit", Button, "print-item-tree-send", button_print_item_tree_send, 0);
 
+/// Prints the paths of all items in the window.
 extern "C" void *manager_print_item_tree_send()
 {
     Self<MANAGER> self(on_instance);
@@ -409,6 +416,7 @@ extern "C" void *manager_print_item_tree_send()
 }
 ZL_PROJECT_METHOD("item-edit", Manager, "print-item-tree-send", manager_print_item_tree_send, 0);
 
+/// Prints the paths of all items in the window.
 extern "C" void *scene_print_item_tree_send()
 {
     Self<INSTANCE> self(on_instance);

@@ -261,6 +261,7 @@ void item_edit::give_manager_back()
     }
 }
 
+/// Draws the yellow frame around the marked item.
 extern "C" void *item_draw_line()
 {
     Self<ITEM> self(on_instance);
