@@ -134,9 +134,10 @@ GROUP *new_plane_page(MATRIX_EDIT *editor)
     send(plane, "set-type", PLANE_DOUBLE);
     send(plane, "set-offset", -180.0, -180.0);
     for (int i : {1, 0}) {
-        ITEM *field = new_item(Input, I_Name, axis_names[i], I_Label,
-                               i ? "plane y:" : "plane x:", I_Var, angles + i, dfDouble, 10, I_Size,
-                               4, 1, I_FillMode, mfSouthEast, I_SideEffect, plane, I_End);
+        ITEM *field =
+            new_item(Input, I_Name, axis_names[i], I_Label, i ? "plane y:" : "plane x:", I_Var,
+                     angles + i, dfDouble, 32, I_PrintFormat, "%2$s %1$.4g", I_Size, 4, 1,
+                     I_FillMode, mfSouthEast, I_SideEffect, plane, I_End);
         connect(field, editor);
         send(plane, "add-side-effect", field);
         send(page, "add-inter", field);

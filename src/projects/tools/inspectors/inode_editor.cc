@@ -324,7 +324,7 @@ extern "C" void *inodeeditor_new_instance(const char *name)
     if (!manager) return self.fail("InodeEditor new-instance: manager not available.");
     INODEEDITOR *editor = send(self, "^new-instance", name);
     if (!editor) return self.done(nullptr);
-    send(editor, "set-pref-size", 11.0, 17.5);
+    send(editor, "set-pref-size", 11.5, 17.5);
     send(editor, "set-label", "Inode Editor");
     send(editor, "set-help-text", "Inode Editor");
     add_members(editor);
