@@ -1,5 +1,7 @@
 // Status and geometry files in both formats, what happens when they are damaged, and foreign
 // formats.
+#include "devices/common/device_state.hh"
+#include "kernel/files/object_file.hh"
 #include "kernel/system/text.hh"
 #include "menus/menu_desk.hh"
 #include "objects.hh"
@@ -176,6 +178,37 @@ TEST_F(Files, TheFirstVersionsHeldFloats)
         EXPECT_DOUBLE_EQ(std::fabs(tr3d_volume(mesh, 0)), 0.25 / 6);
         send(mesh, "delete");
     });
+}
+
+// They had one drawing mode instead of two, and no coordinate system.
+TEST_F(Files, TheFirstStatusFilesAreStillRead)
+{
+    set_line_width(5);
+    StoredStatus state(device);
+    set_line_width(2);
+    int version = 1, grid = 1, no_lights = 0;
+    LIGHTSOURCE_DEV *lights = nullptr;
+    XDR *file = g_xdr_open_file("first.st", omWrite);
+    EXPECT_TRUE(file && xdr_int(file, &version) && xdr_int(file, &version) &&
+                g_xdr_vec3(file, state.background) && g_xdr_vec3(file, state.line_color) &&
+                xdr_int(file, &state.line_width) && xdr_int(file, &state.antialias) &&
+                g_xdr_depthcue_type(file, &state.depth_cue) &&
+                g_xdr_suprop_dev(file, &state.surface) && g_xdr_vec3(file, state.text_color) &&
+                g_xdr_matrix44(file, state.model) && g_xdr_matrix44(file, state.view) &&
+                g_xdr_matrix44(file, state.projection) && xdr_int(file, &grid) &&
+                xdr_int(file, &no_lights) && g_xdr_array(file, &lights, 0, 0, "LIGHTSOURCE_DEV") &&
+                xdr_int(file, &state.light_model) && g_xdr_close_file(file));
+    g_default_cs_enable = 1;
+    choose("read-st", "first.st");
+    EXPECT_EQ(line_width(), 5);
+    EXPECT_EQ(device->global_grid_patch, G_GRID);
+    EXPECT_TRUE(std::exchange(g_default_cs_enable, 0)); // the axes stay as they were
+
+    std::string content = content_of("first.st");
+    content[content.find("GXDR") + 11] = 3;
+    std::ofstream("future.st") << content;
+    expect_box("Can't read or unsupported version", "No");
+    printed(1, [&] { choose("read-st", "future.st"); });
 }
 
 TEST_F(Files, AFormatAppearsInTheOpenLayer)
