@@ -90,7 +90,8 @@ extern "C" void *function_ruler_transform_tscene()
 }
 ZL_METHOD(Function_Ruler, "transform-tscene", function_ruler_transform_tscene, 0);
 
-// The curve runs through all times of the current object while the main time goes from 0 to 1.
+/// Lets the time of the current object run from its first to its last while the main time goes from
+/// 0 to 1.
 extern "C" void *button_tspline_init()
 {
     Self<INSTANCE> self(on_both);
@@ -195,6 +196,8 @@ ITEM *zl::new_animation_group()
                     steps, I_End);
 }
 
+/// Chooses how the main time is played: 0 once, 1 by a single step, 2 to and fro, 3 round and
+/// round, 4 like 3 on the whole screen.
 extern "C" void *button_anim_set_play_mode(int mode)
 {
     Self<INSTANCE> self(on_both);
@@ -205,6 +208,7 @@ extern "C" void *button_anim_set_play_mode(int mode)
 }
 ZL_METHOD(Button, "anim-set-play-mode", button_anim_set_play_mode, 0);
 
+/// Plays the main time forward.
 extern "C" void *button_wind_up_send()
 {
     Self<INSTANCE> self(on_both);
@@ -212,6 +216,7 @@ extern "C" void *button_wind_up_send()
 }
 ZL_METHOD(Button, "wind-up-send", button_wind_up_send, 0);
 
+/// Plays the main time backward.
 extern "C" void *button_wind_down_send()
 {
     Self<INSTANCE> self(on_both);

@@ -81,7 +81,8 @@ extern "C" void *manager_set_stdmenu()
 }
 ZL_METHOD(Manager, "set-stdmenu", manager_set_stdmenu, 0);
 
-// Answered by the class, which is the target of the exit button.
+/// Ends the main loop, after a question when the setting "ask_on_exit" is 1. A client's own button
+/// has the class Button as its target.
 extern "C" void *button_exit(void *)
 {
     Self<INSTANCE> self(on_both);

@@ -144,6 +144,7 @@ extern "C" void *manager_remove_inter(ITEM *item)
 }
 ZL_METHOD(Manager, "remove-inter", manager_remove_inter, 0);
 
+/// Fits the receiver, which holds the option pages, and these pages to the size of the menu.
 extern "C" void *group_recalc_opts_size()
 {
     Self<GROUP> self(on_instance);

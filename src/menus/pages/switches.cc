@@ -239,6 +239,8 @@ extern "C" void *button_switches_changed()
 }
 ZL_METHOD(Button, "switches-changed", button_switches_changed, 0);
 
+/// Draws with lines (G_GRID), filled (G_PATCH) or with textures as well (G_TEXTURE). NULL without a
+/// graphic device.
 extern "C" void *button_grid_patch(int mode)
 {
     Self<INSTANCE> self(on_both);
@@ -249,7 +251,7 @@ extern "C" void *button_grid_patch(int mode)
 }
 ZL_METHOD(Button, "grid-patch", button_grid_patch, 0);
 
-// The picture fills the screen until the middle mouse button is pressed.
+/// Shows the picture on the whole screen until the middle mouse button is pressed.
 extern "C" void *button_view_screen()
 {
     Self<INSTANCE> self(on_both);

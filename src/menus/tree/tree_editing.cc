@@ -90,6 +90,7 @@ extern "C" void *manager_get_mark_instance()
 }
 ZL_METHOD(Manager, "get-mark-instance", manager_get_mark_instance, 0);
 
+/// Marks the current object; when one is marked, takes the mark away.
 extern "C" void *button_mark()
 {
     Self<INSTANCE> self(on_both);
@@ -198,6 +199,8 @@ void *copy_marked(Self<INSTANCE> &self, const CopyKind &kind)
 
 } // namespace
 
+/// Puts the marked object into the current scene when that is empty, and else behind it. The tree
+/// shares the object, but gets a copy of a scene. Returns NULL after a note to the user.
 extern "C" void *button_copy()
 {
     Self<INSTANCE> self(on_both);
@@ -205,6 +208,7 @@ extern "C" void *button_copy()
 }
 ZL_METHOD(Button, "copy", button_copy, 0);
 
+/// Puts a copy of the marked object behind the current scene.
 extern "C" void *button_hardcopy()
 {
     Self<INSTANCE> self(on_both);
@@ -265,6 +269,7 @@ void *delete_current(Self<INSTANCE> &self, const char *title, bool keeps_next)
 
 } // namespace
 
+/// Puts a new scene round the current object.
 extern "C" void *button_expand()
 {
     Self<INSTANCE> self(on_both);
@@ -286,6 +291,7 @@ extern "C" void *button_expand()
 }
 ZL_METHOD(Button, "expand", button_expand, 0);
 
+/// Takes the current object out of the tree. The scenes behind a scene stay.
 extern "C" void *button_delete_one()
 {
     Self<INSTANCE> self(on_both);
@@ -293,6 +299,7 @@ extern "C" void *button_delete_one()
 }
 ZL_METHOD(Button, "delete-one", button_delete_one, 0);
 
+/// Takes the current object out of the tree, with all scenes behind it.
 extern "C" void *button_delete_all()
 {
     Self<INSTANCE> self(on_both);

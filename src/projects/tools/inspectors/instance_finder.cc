@@ -70,6 +70,8 @@ void *select_from_manager(const char *question, const char *failure)
 
 } // namespace
 
+/// Makes a finder, which belongs to the caller. It sends the chosen object, or NULL, to whom
+/// "set-instance" names, with the method of "set-method".
 extern "C" void *instancefinder_new_instance(const char *name)
 {
     Self<CLASS> self(on_class);
