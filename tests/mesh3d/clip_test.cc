@@ -87,21 +87,26 @@ TEST_F(Clip, PlanesCutEveryTypeOfElement)
     const struct {
         Vec3 normal;
         double distance, area, kept_volume;
+        double size = 1;
     } planes[] = {{{1, 1, 1}, 1.5, 3 * sqrt(3) / 4, 0.5}, // the regular hexagon
                   {{0, 0, 2}, 1, 1, 0.5},                 // through vertices, in the hierarchies
-                  {{-1, -1, 0}, -0.7, 0.7 * sqrt(2), 1 - 0.49 / 2}};
-    for (const MeshOptions &options : all_kinds)
+                  {{-1, -1, 0}, -0.7, 0.7 * sqrt(2), 1 - 0.49 / 2},
+                  {{1, 1, 1}, 1.5, 3 * sqrt(3) / 4, 0.5, 1e-6}};
+    for (MeshOptions options : all_kinds)
         for (const auto &plane : planes) {
+            const double size = options.high = plane.size;
             ReferenceMesh cube(options);
             cube.add_scalar("x", x_of);
-            set_plane(plane.normal, plane.distance);
+            set_plane(plane.normal, plane.distance * size);
             EXPECT_TRUE(draw(cube.mesh, "clip-plane-disp"));
-            EXPECT_NEAR(area_facing(plane.normal), plane.area, 1e-3) << options.shape;
+            EXPECT_NEAR(area_facing(plane.normal) / (size * size), plane.area, 1e-3)
+                << options.shape;
             EXPECT_EQ(picture().inward_normals(), 0);
             if (options.levels) // a flat mesh closes the section with its boundary
-                EXPECT_NEAR(picture().area(), plane.area, 1e-3);
+                EXPECT_NEAR(picture().area() / (size * size), plane.area, 1e-3);
             else
-                EXPECT_NEAR(picture().volume(), plane.kept_volume, 1e-4) << options.shape;
+                EXPECT_NEAR(picture().volume() / std::pow(size, 3), plane.kept_volume, 1e-4)
+                    << options.shape;
         }
 }
 

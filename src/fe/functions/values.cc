@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "fe/functions/vertex_values.hh"
-#include "triang/improve/quarters.hh"
 #include "triang/storage/storage.hh"
 #include "zolpa/fe/functions.h"
 #include "zolpa/manager/manager.h"
@@ -82,6 +81,16 @@ template <class Fe> void *get_dimension(int *dimension)
     return self.done();
 }
 
+template <class Fe> void *mix_point(int point, const int *others, int count)
+{
+    Self<Fe> self(on_instance);
+    if (!self) return self.refuse();
+    fe::VertexValues<Fe> values(self);
+    if (!values.grow()) return self.fail("can't allocate memory for the values at new points");
+    values.set_mean(point, {others, size_t(count)});
+    return self.done();
+}
+
 template <class Fe, class Value> void *get_field(Value Fe::*field, Value *out, const char *refusal)
 {
     Self<Fe> self(on_instance);
@@ -102,19 +111,18 @@ void fe3d_function(FE3D *self, int element, const double *coord, double *values)
     linear(self, element, coord, values);
 }
 
-/// As for Triang2d. The values of fe2d_function are carried along.
-extern "C" void *fe2d_refine4_send()
+// Sent where the mesh is edited.
+extern "C" void *fe2d_mix_point(int point, const int *others, int count)
 {
-    Self<FE2D> self(on_instance);
-    if (!self) return self.refuse();
-    fe::VertexValues<FE2D> values(self);
-    if (!send(self, "^refine4-send")) return self.done(nullptr);
-    if (!values.grow()) return self.fail("refine4 : can't allocate memory");
-    for_each_halved_side<FE2D>(self,
-                               [&](int from, int to, int middle) { values.mix(middle, from, to); });
-    return self.done();
+    return mix_point<FE2D>(point, others, count);
 }
-ZL_METHOD(Fe2d, "refine4-send", fe2d_refine4_send, changes);
+ZL_METHOD(Fe2d, "mix-point", fe2d_mix_point, 0);
+
+extern "C" void *fe3d_mix_point(int point, const int *others, int count)
+{
+    return mix_point<FE3D>(point, others, count);
+}
+ZL_METHOD(Fe3d, "mix-point", fe3d_mix_point, 0);
 
 /// Widens the range from *min to *max by the values at all corners, or at the centres of the
 /// elements for polynomial order 0. Of a vector its length counts.

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <span>
 
 #include "triang/storage/storage.hh"
 #include "zolpa/fe/functions.h"
@@ -52,6 +53,14 @@ public:
     void mix(int point, int a, int b, double t = 0.5) const
     {
         for (int i = 0; i < dimension; i++) at(point)[i] = (1 - t) * at(a)[i] + t * at(b)[i];
+    }
+    void set_mean(int point, std::span<const int> others) const
+    {
+        for (int i = 0; i < dimension; i++) {
+            double sum = 0;
+            for (int other : others) sum += at(other)[i];
+            at(point)[i] = others.empty() ? 0 : sum / double(others.size());
+        }
     }
     void move(int from, int to) const
     {

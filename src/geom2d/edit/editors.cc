@@ -9,6 +9,7 @@
 #include "kernel/system/text.hh"
 #include "projects/project.hh"
 #include "triang/picking/pick_loop.hh"
+#include "triang/storage/point_data.hh"
 #include "zolpa/geom2d/boundary_values.h"
 #include "zolpa/geom2d/editing.h"
 #include "zolpa/triang/algorithms.h"
@@ -282,8 +283,12 @@ bool add(TRIANG2D *mesh, const std::vector<Corner> &corners)
     while (mesh->number_of_points + new_points >= mesh->max_number_of_points)
         if (!get_point_memory(mesh)) return false;
     int *vertex = mesh->vertex[mesh->number_of_elements++];
+    const PointData data(mesh);
     for (const Corner &corner : corners) {
-        if (corner.index < 0) put_point(mesh, mesh->number_of_points, corner.point);
+        if (corner.index < 0) {
+            put_point(mesh, mesh->number_of_points, corner.point);
+            data.mix(mesh->number_of_points, {});
+        }
         *vertex++ = corner.index < 0 ? mesh->number_of_points++ : corner.index;
     }
     link_last_triangle(mesh);

@@ -155,12 +155,17 @@ private:
         return count;
     }
 
-    // Sets the distances, and answers how many are positive.
+    // Sets the distances, and answers how many are positive. Meshes may be of any size.
     [[gnu::noinline]] int measure(HELEMENT3D *element)
     {
+        double largest = 0;
+        for (int i = 0; i < vertex_count(element); i++) {
+            distance[i] = value_at(element, i);
+            largest = std::max(largest, std::abs(distance[i]));
+        }
         int removed = 0;
         for (int i = 0; i < vertex_count(element); i++) {
-            distance[i] = off_zero(value_at(element, i), 1e-5, -1);
+            distance[i] = off_zero(distance[i], 1e-9 * largest, -1);
             removed += distance[i] > 0;
         }
         return removed;

@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <vector>
 
+#include "triang/storage/point_data.hh"
 #include "triang/storage/storage.hh"
 #include "triang/storage/triang_point.hh"
 #include "zolpa/math/vectors.h"
@@ -152,11 +153,13 @@ extern "C" void *triang2d_sort_points_send()
     for (int e = 0; e < self->number_of_elements; e++)
         for (int corner : self->vertex[e]) place[corner] = 0;
     int used = 0;
+    const PointData data(static_cast<TRIANG2D *>(self));
     for (int i = 0; i < self->number_of_points; i++) {
         if (place[i] < 0) continue;
         self->x[used] = self->x[i];
         self->y[used] = self->y[i];
         if (self->z) self->z[used] = self->z[i];
+        if (i != used) data.move(i, used);
         place[i] = used++;
     }
     for (int e = 0; e < self->number_of_elements; e++)

@@ -6,6 +6,7 @@
 #include <numbers>
 
 #include "kernel/objects/free_hook.hh"
+#include "triang/storage/point_data.hh"
 #include "triang/topology/links.hh"
 #include "zolpa/manager/manager.h"
 #include "zolpa/triang/algorithms.h"
@@ -82,9 +83,11 @@ bool add_copies(TRIANG2D *mesh, const Creases &creases)
     if (count > INT_MAX || !begin_change(mesh) ||
         !send(mesh, "list-alloc", count, mesh->max_number_of_elements))
         return false;
+    const PointData data(mesh);
     for (int source : creases.sources) {
         for (double *axis : {mesh->x, mesh->y, mesh->z})
             axis[mesh->number_of_points] = axis[source];
+        data.move(source, mesh->number_of_points);
         mesh->number_of_points++;
     }
     for (const auto &[element, corner, copy] : creases.changes)

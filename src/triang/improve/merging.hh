@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <numeric>
 
+#include "triang/storage/point_data.hh"
 #include "triang/topology/links.hh"
 
 namespace zl::triang
@@ -47,11 +48,17 @@ public:
             }
     }
 
-    // Entries only ever move to the front, from behind all that stay.
+    // Calls move(from, to). Entries only ever move to the front, from behind all that stay.
+    template <class Move> void for_each_move(Move move) const
+    {
+        for (int slot = 0; slot < count(); slot++)
+            if (entries[slot] != slot) move(entries[slot], slot);
+    }
     template <class Value> void rearrange(Value *array) const
     {
-        for (int slot = 0; array && slot < count(); slot++)
-            if (entries[slot] != slot) memcpy(&array[slot], &array[entries[slot]], sizeof(Value));
+        if (array)
+            for_each_move(
+                [=](int from, int to) { memcpy(&array[to], &array[from], sizeof(Value)); });
     }
 
 private:
@@ -62,6 +69,8 @@ private:
 template <class Mesh> void close_gaps(Mesh *mesh, const Slots &points)
 {
     for (double *axis : {mesh->x, mesh->y, mesh->z}) points.rearrange(axis);
+    const PointData data(mesh);
+    points.for_each_move([&](int from, int to) { data.move(from, to); });
     mesh->number_of_points = points.count();
     for (int e = 0; e < mesh->number_of_elements; e++)
         for (int &corner : mesh->vertex[e]) corner = points.slot_of(corner);

@@ -7,6 +7,7 @@
 
 #include "projects/project.hh"
 #include "triang/picking/pick_loop.hh"
+#include "triang/storage/point_data.hh"
 #include "triang/topology/links.hh"
 #include "zolpa/triang/algorithms.h"
 #include "zolpa/triang/markers.h"
@@ -18,7 +19,7 @@ namespace
 {
 
 // The mesh must have the room.
-int add_mean(TRIANG2D *mesh, std::initializer_list<int> points)
+int add_mean(TRIANG2D *mesh, const PointData &data, std::initializer_list<int> points)
 {
     for (double *axis : {mesh->x, mesh->y, mesh->z}) {
         if (!axis) continue;
@@ -26,6 +27,7 @@ int add_mean(TRIANG2D *mesh, std::initializer_list<int> points)
         for (int point : points) sum += axis[point];
         axis[mesh->number_of_points] = sum / points.size();
     }
+    data.mix(mesh->number_of_points, points);
     return mesh->number_of_points++;
 }
 
@@ -34,7 +36,8 @@ int add_mean(TRIANG2D *mesh, std::initializer_list<int> points)
 class Quartering
 {
 public:
-    explicit Quartering(TRIANG2D *mesh) : mesh(mesh), count(mesh->number_of_elements), sides(count)
+    explicit Quartering(TRIANG2D *mesh)
+        : mesh(mesh), data(mesh), count(mesh->number_of_elements), sides(count)
     {
         for (int e = 0; e < count; e++)
             for (int k = 0; k < 3; k++) {
@@ -72,7 +75,7 @@ private:
             const Link link = sides[e][k];
             middle[k] = link.element >= 0 && link.element < e
                             ? mesh->vertex[link.element][link.side]
-                            : add_mean(mesh, {vertex[next(k)], vertex[previous(k)]});
+                            : add_mean(mesh, data, {vertex[next(k)], vertex[previous(k)]});
         }
         for (int d = 0; d < 3; d++) {
             const INT3 corner = {vertex[d], middle[previous(d)], middle[next(d)]};
@@ -97,6 +100,7 @@ private:
     }
 
     TRIANG2D *mesh;
+    const PointData data;
     const int count;
     std::vector<std::array<Link, 3>> sides; // of the old triangles
 };
@@ -112,7 +116,7 @@ void split_at_centre(TRIANG2D *mesh, int e)
 {
     const auto [p0, p1, p2] = mesh->vertex[e];
     const Link sides[] = {across(mesh, e, 0), across(mesh, e, 1), across(mesh, e, 2)};
-    const int centre = add_mean(mesh, {p0, p1, p2});
+    const int centre = add_mean(mesh, PointData(mesh), {p0, p1, p2});
     const int second = mesh->number_of_elements++, third = mesh->number_of_elements++;
     put_triangle(mesh, e, {{p0, p1, centre}, {{second}, {third}, sides[2]}});
     put_triangle(mesh, second, {{p1, p2, centre}, {{third}, {e}, sides[0]}});

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "projects/project.hh"
+#include "triang/storage/point_data.hh"
 #include "triang/topology/links.hh"
 
 using namespace zl;
@@ -173,6 +174,7 @@ private:
         const int last = --mesh->number_of_points;
         for (double *axis : {mesh->x, mesh->y, mesh->z})
             if (axis) axis[point] = axis[last];
+        PointData(mesh).move(last, point);
         std::replace(mesh->vertex[0], mesh->vertex[mesh->number_of_elements], last, point);
     }
 

@@ -164,4 +164,58 @@ TEST_F(Editing, SwapsAndSplitsWhereTheUserClicks)
     EXPECT_TRUE(is_conforming(*square));
 }
 
+// Its value at each point is x - 3y.
+template <class Fe> Fe *function_on(CLASS *isa, auto *mesh, decltype(Fe::f) f)
+{
+    Fe *function = send(isa, "new-instance", "function");
+    send(mesh, "softcopy", function);
+    send(mesh, "delete");
+    function->dimension_of_value = 1;
+    function->f = f;
+    function->size_of_data = function->number_of_points * sizeof(double);
+    auto *values = static_cast<double *>(g_mem_alloc(function->size_of_data));
+    for (int i = 0; i < function->number_of_points; i++)
+        values[i] = function->x[i] - 3 * function->y[i];
+    function->data = values;
+    return function;
+}
+
+template <class Fe> void expect_its_values(const Fe *function)
+{
+    ASSERT_GE(function->size_of_data, function->number_of_points * long(sizeof(double)));
+    for (int i = 0; i < function->number_of_points; i++)
+        ASSERT_NEAR(static_cast<double *>(function->data)[i], function->x[i] - 3 * function->y[i],
+                    1e-12);
+}
+
+TEST_F(Editing, TakesTheValuesAtThePointsAlong)
+{
+    const Owned<FE2D> sheet = function_on<FE2D>(Fe2d, make_sheet(3), fe2d_function);
+    auto expect_after = [&](const char *method, int points, auto... arguments) {
+        SCOPED_TRACE(method);
+        printed(1, [&] { ASSERT_TRUE(send(*sheet, method, arguments...)); });
+        EXPECT_EQ(sheet->number_of_points, points);
+        expect_its_values(*sheet);
+    };
+    expect_after("refine4-send", 49);
+    const Pick pick = {0.42, 0.42, G_PICK_LEFT}, split = {0, 0, G_PICK_MIDDLE};
+    device.picks = {pick, split, pick, split};
+    expect_after("refine-center-triangle", 51);
+    expect_after("remove", 50, 8);
+    sheet->number_of_elements -= 20;
+    std::copy_n(sheet->vertex[3], 3, sheet->vertex[0]);
+    std::fill(sheet->neighbour[0], sheet->neighbour[sheet->number_of_elements], -1);
+    const int used =
+        int(std::set(sheet->vertex[0], sheet->vertex[sheet->number_of_elements]).size());
+    expect_after("sort-points-send", used);
+    EXPECT_LT(used, 50);
+
+    const Owned<FE3D> cubes = function_on<FE3D>(Fe3d, make_cube(2), fe3d_function);
+    for (double *values : {cubes->x, cubes->y, cubes->z, static_cast<double *>(cubes->data)})
+        values[7] = values[3];
+    printed(1, [&] { ASSERT_TRUE(send(*cubes, "identify-pts-send")); });
+    EXPECT_EQ(cubes->number_of_points, 26);
+    expect_its_values(*cubes);
+}
+
 } // namespace
