@@ -195,6 +195,19 @@ extern "C" void *adapt2d_mollify_send()
 }
 ZL_PROJECT_METHOD("grid-edit", Adapt2d, "mollify-send", adapt2d_mollify_send, changes);
 
+/// As for `Triang2d`. The history of the refinement ends.
+extern "C" void *adapt2d_remove(int point)
+{
+    Self<ADAPT2D> self(on_instance);
+    if (!self) return self.refuse();
+    const int before = self->number_of_points;
+    if (!send(self, "^remove", point)) return self.done(nullptr);
+    if (self->number_of_points < before)
+        refresh_records<ADAPT2D>(self, 0, record_count<ADAPT2D>(self));
+    return self.done();
+}
+ZL_PROJECT_METHOD("tr2d-edit", Adapt2d, "remove", adapt2d_remove, changes);
+
 // ---- information and files
 
 extern "C" void *adapt2d_get_info(INSTANCE *list)

@@ -95,6 +95,18 @@ extern "C" void *adapt3d_refine_init()
 }
 ZL_METHOD(Adapt3d, "refine-init", adapt3d_refine_init, changes);
 
+/// As for `Triang3d`. The history of the refinement ends.
+extern "C" void *adapt3d_collect(double eps)
+{
+    Self<ADAPT3D> self(on_instance);
+    if (!self) return self.refuse();
+    const int before = self->number_of_elements;
+    if (!send(self, "^collect", eps)) return self.done(nullptr);
+    if (self->refine && self->number_of_elements < before) send(self, "refine-init");
+    return self.done();
+}
+ZL_METHOD(Adapt3d, "collect", adapt3d_collect, changes);
+
 // For clients who add it as a method, under a name of their own.
 extern "C" void *adapt3d_refine_init_send()
 {

@@ -10,6 +10,7 @@
 #include "zolpa/fe.h"
 #include "zolpa/kernel/textdev.h"
 #include "zolpa/manager/manager.h"
+#include "zolpa/projects/project.h"
 
 using namespace zl;
 using namespace zl::test;
@@ -174,6 +175,34 @@ TEST(Adaptive, TetrahedraOfAnyShapeEndConforming)
         expect_size(mesh, size);
         send(mesh, "delete");
     }
+}
+
+// Their history says nothing about the elements that take the places of others.
+TEST(Adaptive, GoesOnAfterPointsWereRemoved)
+{
+    g_batch_mode = 1;
+    ASSERT_TRUE(g_project_use("tr2d-edit", 1));
+    std::mt19937 random(4);
+    auto refine = [&](auto *mesh) {
+        for (int step = 0; step < 4; step++)
+            adapt(mesh, G_REFINE, [&](int) { return random() % 3 == 0; });
+        return mesh;
+    };
+    for (int round = 0; round < 200; round++) {
+        ADAPT2D *square = refine(adaptive<ADAPT2D>(make_square()));
+        for (int i = 0; i < 6; i++)
+            reported([&] { send(square, "remove", int(random() % square->number_of_points)); });
+        const Size size = checked_size(square);
+        coarsen_fully(square);
+        expect_size(square, size);
+        send(square, "delete");
+    }
+    ADAPT3D *cube = refine(adaptive<ADAPT3D>(shaken(make_cube(2), 0.1, random)));
+    const int before = cube->number_of_elements;
+    ASSERT_TRUE(send(cube, "collect", 0.2));
+    EXPECT_LT(cube->number_of_elements, before);
+    EXPECT_TRUE(send(cube, "refine-global-send"));
+    send(cube, "delete");
 }
 
 TEST(Adapt2d, NumbersHalvesAndCountsLevels)
