@@ -1,5 +1,7 @@
 // The clip displays that show the tetrahedra themselves: cut by planes or by a ball, and coloured
 // by their size.
+#include <utility>
+
 #include "colorbar/color_map.hh"
 #include "fe/clip/clipping.hh"
 #include "fe/clip/planes.hh"
@@ -24,6 +26,27 @@ double ball(double x, double y, double z, void *parameters)
 struct {
     double range = 0.5, position = 0, min = 0, max = 1;
 } scal_degfine;
+
+double size_of(const TRIANG3D *mesh, int e)
+{
+    return std::log(6 * std::abs(signed_volume(corners_of(mesh, e))));
+}
+
+// The first picture shows the sizes of its mesh, unless the bar has been set up for others.
+void fit_range(COLORBAR *bar, TRIANG3D *mesh)
+{
+    static bool is_done = false;
+    if (std::exchange(is_done, true) || bar->min != 0 || bar->max != 1) return;
+    if (!triang::is_readable(mesh)) return;
+    double low = HUGE_VAL, high = -HUGE_VAL;
+    for (int e = 0; e < mesh->number_of_elements; e++) {
+        const double size = size_of(mesh, e);
+        if (!std::isfinite(size)) continue;
+        low = std::min(low, size);
+        high = std::max(high, size);
+    }
+    if (low <= high) send(bar, "setup", CB_MIN_MAX, low - 0.1, high + 0.1, CB_END);
+}
 
 // Where several planes cross in a wire frame, dark patches hide the lines behind them.
 class SizePainter
@@ -50,8 +73,7 @@ public:
             for (int i = 1; i <= section.n; i++)
                 (lift + section.point[i]).copy_to(section.point[i]);
         }
-        const double volume = signed_volume(corners_of(section.mesh, section.element));
-        const Vec3 color = colors(std::log(6 * std::abs(volume)));
+        const Vec3 color = colors(size_of(section.mesh, section.element));
         if (is_wire)
             outline_section(dev, section, color);
         else
@@ -113,8 +135,10 @@ extern "C" void *triang3d_clip_deg_fine_disp()
         "fe3d-clip-deg-fine",
         {bar_button(), timed_ruler("range of colormap", scal_degfine.range, 0.5, "deg-fine color"),
          timed_ruler("position of colormap", scal_degfine.position, 0, "deg-fine offset")});
-    Frame frame(triang3d_clip_deg_fine_disp, "clip-deg-fine-disp : can't manage classes");
+    FrameOf<TRIANG3D> frame(triang3d_clip_deg_fine_disp,
+                            "clip-deg-fine-disp : can't manage classes");
     if (!frame || !frame.use_colorbar("triang3d-clip-deg-fine")) return frame.fail();
+    fit_range(frame.colorbar, frame.mesh);
     frame.show(panel);
     scal_degfine.min = frame.colorbar->min;
     scal_degfine.max = frame.colorbar->max;
