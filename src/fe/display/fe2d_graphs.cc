@@ -187,11 +187,13 @@ extern "C" void *fe2d_line_graph_disp()
     auto fix_button = [] {
         return new_item(Button, I_Name, "fix line-graph", I_Method, "fix-line-graph-send", I_End);
     };
-    static ControlPanel panel("fe2d-line-graph",
-                              {timed_ruler("height of line-graph", line_height),
-                               timed_ruler("mean y-coordinate + ruler", line_offset),
-                               button("line-graph --> file", "line-graph-out-send", 0.5),
-                               custom(fix_button, 0.5)});
+    constexpr const char *offset_name = "mean y-coordinate + ruler";
+    static ControlPanel panel(
+        "fe2d-line-graph",
+        {timed_ruler("height of line-graph", line_height),
+         // The whole name is too long for the panel.
+         timed_ruler("mean y-coord. + ruler", line_offset, 0, offset_name).named(offset_name),
+         button("line-graph --> file", "line-graph-out-send", 0.5), custom(fix_button, 0.5)});
     FrameOf<FE2D> frame(fe2d_line_graph_disp, "");
     if (!frame || !is_scalar_function(frame.mesh)) return frame.done();
     frame.show(panel);
