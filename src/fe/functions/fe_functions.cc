@@ -73,12 +73,16 @@ extern "C" void *fe2d_free()
 }
 ZL_METHOD(Fe2d, "free", fe2d_free, changes);
 
+/// Copies the mesh into `target`, or into a new instance for NULL, and returns that. Its function
+/// has as many components, but all are 0: "copy" takes the values along.
 extern "C" void *fe2d_softcopy(FE2D *target)
 {
     return softcopy(target, "softcopy (Fe2d): ...\a");
 }
 ZL_METHOD(Fe2d, "softcopy", fe2d_softcopy, METHOD_UPDATES);
 
+/// Returns a new instance with a copy of the mesh, which the caller owns. Its function is 0, as
+/// after "softcopy".
 extern "C" void *fe2d_hardcopy()
 {
     return hardcopy<FE2D>("hardcopy (Fe2d): ...\a");
@@ -118,12 +122,16 @@ extern "C" void *fe3d_free()
 }
 ZL_METHOD(Fe3d, "free", fe3d_free, changes);
 
+/// Copies the mesh into `target`, or into a new instance for NULL, and returns that. Its function
+/// has as many components, but all are 0: the client gives it another.
 extern "C" void *fe3d_softcopy(FE3D *target)
 {
     return softcopy(target, "softcopy (Fe3d): ...\a");
 }
 ZL_METHOD(Fe3d, "softcopy", fe3d_softcopy, changes);
 
+/// Returns a new instance with a copy of the mesh, which the caller owns. Its function is 0, as
+/// after "softcopy".
 extern "C" void *fe3d_hardcopy()
 {
     return hardcopy<FE3D>("hardcopy (Fe3d): ...\a");
