@@ -33,19 +33,17 @@ std::string bytes_of(const std::string &path)
 }
 
 // What a class leaves out on purpose.
-bool has_no_copy(const CLASS *isa)
-{
-    return isa == Array; // which is named after its type
-}
 bool has_record(const CLASS *isa)
 {
     const METHOD *method = send(isa, "find-method", "write");
     return method && method->signature == signature_of<>() && // a curve is written to a text file
            isa != Dedevez; // whose record holds the number of its frames alone
 }
-bool is_stored(const CLASS *isa)
+bool is_stored_alone(const CLASS *isa)
 {
-    return isa != Plane_Object; // which belongs to an editor, and to no scene
+    return isa != Array &&                  // carries the numbers of others
+           isa != Plane_Object &&           // belongs to an editor, and to no scene
+           isa != Bnd_Curve && isa != Cons; // lie in the file of their surface, which they bring
 }
 
 class EveryClass : public testing::TestWithParam<CLASS *>
@@ -77,10 +75,6 @@ protected:
         EXPECT_TRUE(write(back, "second"));
         EXPECT_TRUE(bytes_of("first") == bytes_of("second"));
         EXPECT_TRUE(picture_of(back) == picture_of(object));
-        // A part of a surface has brought the whole.
-        if (g_has_superclass(back, Bnd_Curve))
-            send(reinterpret_cast<BND_CURVE *>(back)->geom, "delete");
-        if (g_has_superclass(back, Cons)) send(reinterpret_cast<CONS *>(back)->geom, "delete");
         send(back, "delete");
     }
 
@@ -140,9 +134,9 @@ TEST_P(EveryClass, IsStoredAndCopiedWhole)
         before = count_objects();
         for (const auto &make : row->makers) {
             const Typical object = make();
-            if (is_stored(isa)) store_in_object_file(object.get());
+            if (is_stored_alone(isa)) store_in_object_file(object.get());
             if (has_record(isa)) store_as_record(object.get());
-            if (!has_no_copy(isa)) copy(object.get());
+            if (isa != Array) copy(object.get());
         }
         // Layers end when an event has been served.
         if (standard_manager) send(standard_manager, "delete-item-list");
