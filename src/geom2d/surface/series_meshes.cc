@@ -135,7 +135,7 @@ extern "C" void *timestep_refine(double time)
 }
 ZL_METHOD(TimeStep, "refine", timestep_refine, changes);
 
-/// Coarsens the same grids.
+/// Coarsens the grids at a time, and alike those between which and them is interpolated.
 extern "C" void *timestep_coarsen(double time)
 {
     Self<TIMESTEP> self(on_instance);

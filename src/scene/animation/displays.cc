@@ -12,6 +12,7 @@ using namespace zl::animation;
 
 // ---- the settings for many frames
 
+/// The panel for many frames side by side.
 ZL_CLASS(MultiDisp_Param, Group, MULTIDISP_PARAM);
 
 extern "C" void *multidisp_param_new_instance(const char *name)
@@ -143,6 +144,7 @@ bool draw_grid(TIME_OBJECT *object, const CHAIN *geometry, const char *method, d
 
 } // namespace
 
+/// Draws the object as its class chooses: here with "geometry-disp".
 extern "C" void *time_object_display()
 {
     Self<TIME_OBJECT> self(on_instance);
@@ -174,7 +176,8 @@ extern "C" void *time_object_multi_disp()
 }
 ZL_METHOD(Time_Object, "multi-disp", time_object_multi_disp, METHOD_UPDATES);
 
-/// The same without the panel. Subclasses choose another geometry here.
+/// Displays the states at several times side by side, without a panel. Subclasses choose another
+/// geometry here.
 extern "C" void *time_object_multi_display()
 {
     Self<TIME_OBJECT> self(on_instance);

@@ -20,7 +20,7 @@ BAR1D *timeruler;
 
 // ---- time
 
-/// To the class: returns the address of the time of all computed animations.
+/// Returns the address of the time of all computed animations.
 extern "C" void *time_object_get_time()
 {
     Self<CLASS> self(on_both);
@@ -28,7 +28,7 @@ extern "C" void *time_object_get_time()
 }
 ZL_METHOD(Time_Object, "get-time", time_object_get_time, 0);
 
-/// To the class: returns the ruler for that time, which belongs to the class.
+/// Returns the ruler for the time of all computed animations. It belongs to the class.
 extern "C" void *time_object_get_time_ruler()
 {
     Self<CLASS> self(on_both);
@@ -64,6 +64,7 @@ extern "C" void *time_object_update_time()
 }
 ZL_METHOD(Time_Object, "update-time", time_object_update_time, 0);
 
+/// Sets the time of all computed animations.
 extern "C" void *time_object_syncronize(double time)
 {
     Self<TIME_OBJECT> self(on_instance);
@@ -78,6 +79,7 @@ extern "C" void *time_object_is_time_dependent()
 }
 ZL_METHOD(Time_Object, "is-time-dependent", time_object_is_time_dependent, 0);
 
+/// Returns the address of the time of all computed animations.
 extern "C" void *time_object_get_time_var()
 {
     Self<TIME_OBJECT> self(on_instance);

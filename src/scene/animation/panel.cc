@@ -87,14 +87,14 @@ void *step_frames(int step, const char *complaint)
 
 // ---- its parts, which belong to the class
 
-/// To the class: returns the panel.
+/// Returns the panel of computed animations, which belongs to the class.
 extern "C" void *time_object_get_panel()
 {
     return kept_item(to_group, "time_object_get_panel: can't create timeobject panel", make_panel);
 }
 ZL_METHOD(Time_Object, "get-panel", time_object_get_panel, 0);
 
-/// To the class: returns the button that chooses the task.
+/// Returns the panel's button that chooses the task.
 extern "C" void *time_object_get_task_button()
 {
     return kept_item(task_button, "time_object_get_task_button: can't create task button", [] {
@@ -109,7 +109,7 @@ extern "C" void *time_object_get_task_button()
 }
 ZL_METHOD(Time_Object, "get-task-button", time_object_get_task_button, 0);
 
-/// To the class: returns the group with the buttons for task files.
+/// Returns the panel's group with the buttons for task files.
 extern "C" void *time_object_get_stdin()
 {
     static ITEM *group;
@@ -124,7 +124,7 @@ extern "C" void *time_object_get_stdin()
 }
 ZL_METHOD(Time_Object, "get-stdin", time_object_get_stdin, 0);
 
-/// To the class: returns the group that steps through the frames.
+/// Returns the panel's group that steps through the frames.
 extern "C" void *time_object_get_frame_buttons()
 {
     static ITEM *framegroup;
@@ -141,7 +141,7 @@ extern "C" void *time_object_get_frame_buttons()
 }
 ZL_METHOD(Time_Object, "get-frame-buttons", time_object_get_frame_buttons, 0);
 
-/// To the class: returns the layer to which projects add buttons for their display methods.
+/// Returns the layer to which projects add buttons for their display methods.
 extern "C" void *time_object_get_display_layer()
 {
     static ITEM *layer;
@@ -157,7 +157,7 @@ ZL_METHOD(Time_Object, "get-display-layer", time_object_get_display_layer, 0);
 
 // ---- what it shows
 
-/// To the class: makes the panel show the animation below the manager's current object.
+/// Makes the panel show the animation below the manager's current object.
 extern "C" void *time_object_update_panel()
 {
     Self<CLASS> self(on_both);
@@ -205,14 +205,14 @@ ZL_METHOD(Time_Object, "update-frame", time_object_update_frame, 0);
 
 // ---- what it does
 
-/// To the class: the animation on show goes to its next frame.
+/// Moves the animation on show to its next frame.
 extern "C" void *time_object_next_frame()
 {
     return step_frames(1, "time_object_next_frame: no timeobject");
 }
 ZL_METHOD(Time_Object, "next-frame", time_object_next_frame, 0);
 
-/// To the class: it goes to the frame before.
+/// Moves the animation on show to the frame before.
 extern "C" void *time_object_previous_frame()
 {
     return step_frames(-1, "time_object_previous_frame: no timeobject");

@@ -13,6 +13,8 @@
 using namespace zl;
 using namespace zl::animation;
 
+/// A computed animation: it computes its geometry for a number of frames between the times 0 and 1,
+/// from parameters that the user can change.
 ZL_CLASS(Time_Object, TreeObject, TIME_OBJECT);
 
 namespace
@@ -27,11 +29,6 @@ void drop_states(TIME_OBJECT *object)
 {
     refer(object->tree, nullptr);
     refer(object->object, nullptr);
-}
-
-void tell_manager_of_tree()
-{
-    if (standard_manager) send(standard_manager, "recalc-cross");
 }
 
 } // namespace
@@ -237,19 +234,19 @@ extern "C" void *time_object_make_tree_send()
     send(self->tree, "set-dynamic", self->geometry);
     send(self->tree, "set-object", fetch_state(self, self->geometry, self->tree->time));
     send(self->tree, "switch-sync-send");
-    tell_manager_of_tree();
+    tell_tree_changed();
     return self.done();
 }
 ZL_METHOD(Time_Object, "make-tree-send", time_object_make_tree_send, changes);
 
-/// Deletes that scene.
+/// Deletes the time scene that "make-tree-send" has made.
 extern "C" void *time_object_delete_tree_send()
 {
     Self<TIME_OBJECT> self(on_instance);
     if (!self) return self.refuse();
     if (!self->tree) return self.done();
     refer(self->tree, nullptr);
-    tell_manager_of_tree();
+    tell_tree_changed();
     return self.done();
 }
 ZL_METHOD(Time_Object, "delete-tree-send", time_object_delete_tree_send, changes);
@@ -272,6 +269,7 @@ ZL_METHOD(Time_Object, "universal", time_object_universal, changes);
 
 // ---- in the display tree
 
+/// Widens the box so that it holds the state that was drawn last.
 extern "C" void *time_object_get_bnd_box(double *x_min, double *x_max, double *y_min, double *y_max,
                                          double *z_min, double *z_max)
 {

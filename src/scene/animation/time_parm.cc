@@ -11,6 +11,7 @@ using namespace zl;
 using namespace zl::animation;
 using triang::make_cleared;
 
+/// The parameters of a computed animation, with a ruler for each.
 ZL_CLASS(Time_Parm, Root, TIME_PARM);
 
 namespace

@@ -11,6 +11,7 @@
 
 using namespace zl;
 
+/// A sequence of objects that are handled as one. Every object has a link, which is a scene.
 ZL_CLASS(Chain, Scene, CHAIN);
 
 namespace
@@ -408,6 +409,7 @@ ZL_METHOD(Chain, "deactivate-send", chain_deactivate_send, changes);
 
 // ---- copies and files
 
+/// Copies the chain as "softcopy" of Scene does, with the flags of its links.
 extern "C" void *chain_softcopy(SCENE *target)
 {
     Self<SCENE> self(on_instance);
@@ -418,6 +420,7 @@ extern "C" void *chain_softcopy(SCENE *target)
 }
 ZL_METHOD(Chain, "softcopy", chain_softcopy, METHOD_UPDATES);
 
+/// Returns a copy that shares nothing with the chain. The caller owns it.
 extern "C" void *chain_hardcopy()
 {
     Self<SCENE> self(on_instance);

@@ -56,7 +56,8 @@ struct ObjectCopies {
 
 } // namespace
 
-// The steps of the target, which may be a series, are used first.
+/// Returns the first step of a series that shares the objects of this one. The steps of `target`, a
+/// series or NULL, are used first. The copy begins with the receiver, and the caller owns it.
 extern "C" void *timestep_softcopy(TIMESTEP *target)
 {
     Self<TIMESTEP> self(on_instance);
@@ -84,7 +85,8 @@ extern "C" void *timestep_softcopy(TIMESTEP *target)
 }
 ZL_METHOD(TimeStep, "softcopy", timestep_softcopy, METHOD_UPDATES);
 
-// Steps without objects are left out.
+/// Returns the first step of a series with copies of the objects, from the receiver on. Steps
+/// without objects are left out. The caller owns it.
 extern "C" void *timestep_hardcopy()
 {
     Self<TIMESTEP> self(on_instance);

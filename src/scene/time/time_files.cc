@@ -223,7 +223,8 @@ TIMESTEP *read_series(TEXTDEVICE *device)
 
 } // namespace
 
-// Writes the whole series, whichever of its steps is the receiver.
+/// Writes the whole series, whichever of its steps is the receiver, as binary records to the
+/// standard text device.
 extern "C" void *timestep_write()
 {
     Self<TIMESTEP> self(on_instance);
@@ -242,7 +243,8 @@ extern "C" void *timestep_write()
 }
 ZL_METHOD(TimeStep, "write", timestep_write, METHOD_UPDATES);
 
-// The class makes new steps; a step becomes the first one itself, once all are read.
+/// Reads the next series from the standard text device. The class returns its first step, which the
+/// caller owns; an instance becomes the first step itself, once all are read.
 extern "C" void *timestep_read()
 {
     Self<TIMESTEP> self(on_both);

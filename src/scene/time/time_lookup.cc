@@ -10,6 +10,7 @@ using namespace zl::time;
 
 // ---- steps
 
+/// Returns the step that has exactly this time, or NULL.
 extern "C" void *timestep_get(double time)
 {
     Self<TIMESTEP> self(on_instance);
@@ -35,6 +36,7 @@ TIMESTEP *step_at(TIMESTEP *step, double time)
 
 } // namespace
 
+/// Returns the last step that doesn't lie behind the time, or else the first one.
 extern "C" void *timestep_get_step(double time)
 {
     Self<TIMESTEP> self(on_instance);
@@ -43,6 +45,7 @@ extern "C" void *timestep_get_step(double time)
 }
 ZL_METHOD(TimeStep, "get-step", timestep_get_step, METHOD_UPDATES);
 
+/// Returns the step that comes `number` steps after this one, or NULL.
 extern "C" void *timestep_get_frame(int number)
 {
     Self<TIMESTEP> self(on_instance);
@@ -54,6 +57,7 @@ extern "C" void *timestep_get_frame(int number)
 }
 ZL_METHOD(TimeStep, "get-frame", timestep_get_frame, METHOD_UPDATES);
 
+/// Writes the times of the first and the last step of the series.
 extern "C" void *timestep_get_times(double *first, double *last)
 {
     Self<TIMESTEP> self(on_instance);
@@ -66,7 +70,8 @@ ZL_METHOD(TimeStep, "get-times", timestep_get_times, METHOD_UPDATES);
 
 // ---- stored objects
 
-// Between two steps: the object in which the interval ends.
+/// Returns the object that is valid just before a time: between two steps, the one in which the
+/// interval ends. No reference is taken.
 extern "C" void *timestep_get_pre_obj(double time)
 {
     Self<TIMESTEP> self(on_instance);
@@ -77,6 +82,8 @@ extern "C" void *timestep_get_pre_obj(double time)
 }
 ZL_METHOD(TimeStep, "get-pre-obj", timestep_get_pre_obj, METHOD_UPDATES);
 
+/// Returns the object from which the interval around a time begins, or that of the step at that
+/// time. No reference is taken.
 extern "C" void *timestep_get_post_obj(double time)
 {
     Self<TIMESTEP> self(on_instance);
@@ -85,6 +92,7 @@ extern "C" void *timestep_get_post_obj(double time)
 }
 ZL_METHOD(TimeStep, "get-post-obj", timestep_get_post_obj, METHOD_UPDATES);
 
+/// Returns the `pre_object` of the step that comes `number` steps after this one, or NULL.
 extern "C" void *timestep_get_frame_pre_obj(int number)
 {
     Self<TIMESTEP> self(on_instance);
@@ -94,6 +102,7 @@ extern "C" void *timestep_get_frame_pre_obj(int number)
 }
 ZL_METHOD(TimeStep, "get-frame-pre-obj", timestep_get_frame_pre_obj, METHOD_UPDATES);
 
+/// Returns the `post_object` of the step that comes `number` steps after this one, or NULL.
 extern "C" void *timestep_get_frame_post_obj(int number)
 {
     Self<TIMESTEP> self(on_instance);
@@ -134,8 +143,8 @@ INSTANCE *object_after(const TIMESTEP *start, const INSTANCE *object)
 
 } // namespace
 
-// Visits the objects of a series one by one, beginning with NULL. An object that stands in several
-// places is answered for the first of them, so that the visit ends.
+/// Visits the objects of the series one by one: returns the first for NULL, the next one for the
+/// object that came last, and NULL at the end. What stands in several places comes once.
 extern "C" void *timestep_get_next_obj(const INSTANCE *object)
 {
     Self<TIMESTEP> self(on_instance);
@@ -201,8 +210,9 @@ bool is_like(const CLASS *isa, const INSTANCE *object)
 
 } // namespace
 
-// The target is an object of the class of those in the series, and becomes what they are at that
-// time. The caller keeps it for the next call; without one it is made.
+/// Makes `target` what the objects of the series are at a time, and returns it. It must be of their
+/// class, and none of them. For NULL a new one is made, which the caller owns and passes on with
+/// the next call.
 extern "C" void *timestep_get_object(INSTANCE *target, double time)
 {
     Self<TIMESTEP> self(on_instance);
@@ -222,7 +232,8 @@ extern "C" void *timestep_get_object(INSTANCE *target, double time)
 }
 ZL_METHOD(TimeStep, "get-object", timestep_get_object, METHOD_UPDATES);
 
-// The same for those who do the interpolation themselves. Answers the left step.
+/// Writes what "get-object" would mix at a time: the objects around it, the weight of the right
+/// one, and their times. Returns the left step.
 extern "C" void *timestep_get_objects(double time, INSTANCE **left, INSTANCE **right,
                                       double *factor, double *left_time, double *right_time)
 {
@@ -240,7 +251,7 @@ ZL_METHOD(TimeStep, "get-objects", timestep_get_objects, METHOD_UPDATES);
 
 // ---- in the manager
 
-// Makes the nearest step the object on show.
+/// Makes the step nearest to a time the manager's current object.
 extern "C" void *timestep_goto_time(double time)
 {
     Self<TIMESTEP> self(on_instance);

@@ -31,6 +31,8 @@ template <class Function> bool for_series(TIMESTEP *step, Function function)
 
 // ---- any message
 
+/// Sends a message without arguments to the objects of all steps. Returns NULL at the first that
+/// fails.
 extern "C" void *timestep_send_method(const char *method)
 {
     Self<TIMESTEP> self(on_instance);
@@ -40,6 +42,8 @@ extern "C" void *timestep_send_method(const char *method)
 }
 ZL_METHOD(TimeStep, "send-method", timestep_send_method, changes);
 
+/// Sends a message with a whole number as its argument to the objects of all steps. Returns NULL at
+/// the first that fails.
 extern "C" void *timestep_call_method(const char *method, int argument)
 {
     Self<TIMESTEP> self(on_instance);
@@ -66,6 +70,7 @@ ZL_METHOD(TimeStep, "universal", timestep_universal, changes);
 
 // ---- ranges
 
+/// Asks the objects of all steps for the range of their function values.
 extern "C" void *timestep_get_min_max(double *min, double *max)
 {
     Self<TIMESTEP> self(on_instance);
@@ -75,7 +80,7 @@ extern "C" void *timestep_get_min_max(double *min, double *max)
 }
 ZL_METHOD(TimeStep, "get-min-max", timestep_get_min_max, METHOD_UPDATES);
 
-// Of this step alone.
+/// Widens the box so that it holds the objects of this step alone.
 extern "C" void *timestep_get_bnd_box(double *x_min, double *x_max, double *y_min, double *y_max,
                                       double *z_min, double *z_max)
 {
@@ -104,6 +109,8 @@ bool has_functions(const TIMESTEP *step)
 
 } // namespace
 
+/// Chooses the component that the finite-element functions of all steps show. Returns NULL, and
+/// changes nothing, when there are other objects.
 extern "C" void *timestep_set_dim_of_value(int dimension)
 {
     Self<TIMESTEP> self(on_instance);
@@ -118,6 +125,7 @@ extern "C" void *timestep_set_dim_of_value(int dimension)
 }
 ZL_METHOD(TimeStep, "set-dim-of-value", timestep_set_dim_of_value, changes);
 
+/// Writes the component that the function of this step shows.
 extern "C" void *timestep_get_dim_of_value(int *dimension)
 {
     Self<TIMESTEP> self(on_instance);
@@ -144,8 +152,9 @@ bool jumps(const TIMESTEP *step)
 
 } // namespace
 
-// Adds the objects of the other series to those of this one, step by step from the two on, as long
-// as the other one does not stay behind. The answer only tells success.
+/// Adds the objects of another series to those of this one, step by step from the two on, as long
+/// as the other one does not stay behind. Returns NULL when that fails; what it returns otherwise
+/// is no object.
 extern "C" void *timestep_merge(const TIMESTEP *other)
 {
     static int OK = 1;
@@ -198,8 +207,9 @@ INSTANCE *object_at(TIMESTEP *series, double time)
 
 } // namespace
 
-// The new step has the object of that time. At the end of the series it repeats the last one, at
-// time 1.
+/// Adds a step with the object of that time, and returns it. At the end of the series it repeats
+/// the last object at time 1, and the steps before it move closer together. Returns NULL at any
+/// other step.
 extern "C" void *timestep_insert_step(double time)
 {
     Self<TIMESTEP> self(on_instance);

@@ -18,6 +18,7 @@
 
 using namespace zl;
 
+/// A scene that shows what a time series, or another source, is at the scene's time.
 ZL_CLASS(TimeScene, Scene, TIMESCENE);
 
 namespace
@@ -76,6 +77,8 @@ bool draw_source(TIMESCENE *scene)
 
 } // namespace
 
+/// Sets the source of the scene's objects, or none for NULL: a time series, or anything that
+/// answers "get-object" (target, time). Takes a reference to it and releases the former one.
 extern "C" void *timescene_set_dynamic(INSTANCE *source)
 {
     Self<TIMESCENE> self(on_instance);
@@ -103,6 +106,8 @@ ZL_METHOD(TimeScene, "free", timescene_free, METHOD_UPDATES);
 
 // ---- drawing
 
+/// Fetches the object of the scene's time. Then draws the source with `dynamic_method`, if there is
+/// one, and the scene like any other.
 extern "C" void *timescene_display()
 {
     Self<TIMESCENE> self(on_instance);
@@ -146,7 +151,7 @@ extern "C" void *timescene_is_time_dependent()
 }
 ZL_METHOD(TimeScene, "is-time-dependent", timescene_is_time_dependent, METHOD_UPDATES);
 
-// Whoever changes the variable asks for a new picture.
+/// Returns the address of the scene's time. Whoever changes it asks for a new picture.
 extern "C" void *timescene_get_time_var()
 {
     Self<TIMESCENE> self(on_instance);
@@ -155,6 +160,7 @@ extern "C" void *timescene_get_time_var()
 }
 ZL_METHOD(TimeScene, "get-time-var", timescene_get_time_var, METHOD_UPDATES);
 
+/// Writes the first and the last time of the source and of the next scenes.
 extern "C" void *timescene_get_times(double *first, double *last)
 {
     Self<TIMESCENE> self(on_instance);
@@ -175,6 +181,7 @@ extern "C" void *timescene_get_times(double *first, double *last)
 }
 ZL_METHOD(TimeScene, "get-times", timescene_get_times, METHOD_UPDATES);
 
+/// Makes the step of the source that is nearest to the scene's time the manager's current object.
 extern "C" void *timescene_goto_time_send()
 {
     Self<TIMESCENE> self(on_instance);
@@ -184,6 +191,7 @@ extern "C" void *timescene_goto_time_send()
 }
 ZL_METHOD(TimeScene, "goto-time-send", timescene_goto_time_send, METHOD_UPDATES);
 
+/// Sets the time, if the scene follows the main time, and passes it on to the next scene.
 extern "C" void *timescene_syncronize(double time)
 {
     Self<TIMESCENE> self(on_instance);
@@ -196,6 +204,7 @@ extern "C" void *timescene_syncronize(double time)
 }
 ZL_METHOD(TimeScene, "syncronize", timescene_syncronize, changes);
 
+/// Switches between following the main time and keeping a time of its own.
 extern "C" void *timescene_switch_sync_send()
 {
     Self<TIMESCENE> self(on_instance);
@@ -207,6 +216,7 @@ ZL_METHOD(TimeScene, "switch-sync-send", timescene_switch_sync_send, changes);
 
 // ---- what concerns the whole source
 
+/// Asks the source, the object and the next scene for the range of their function values.
 extern "C" void *timescene_get_min_max(double *min, double *max)
 {
     Self<TIMESCENE> self(on_instance);
@@ -216,6 +226,8 @@ extern "C" void *timescene_get_min_max(double *min, double *max)
 }
 ZL_METHOD(TimeScene, "get-min-max", timescene_get_min_max, METHOD_UPDATES);
 
+/// Chooses the component that the finite-element functions of the source show, and those of the
+/// next scenes.
 extern "C" void *timescene_set_dim_of_value(int dimension)
 {
     Self<TIMESCENE> self(on_instance);
@@ -235,14 +247,14 @@ extern "C" void *timescene_set_dim_of_value(int dimension)
 }
 ZL_METHOD(TimeScene, "set-dim-of-value", timescene_set_dim_of_value, changes);
 
-// The scene shows the smooth object at once.
+/// Smooths the objects of all steps of the source.
 extern "C" void *timescene_mollify_send()
 {
     Self<TIMESCENE> self(on_instance);
     if (!self) return self.refuse();
     if (!self->dynamic) return self.done();
     send(self->dynamic, "send-method", "mollify-send");
-    if (self->object) fetch(self);
+    if (self->object) fetch(self); // so that the picture is smooth at once
     return self.done();
 }
 ZL_METHOD(TimeScene, "mollify-send", timescene_mollify_send, changes);
@@ -301,7 +313,8 @@ const INSTANCE *whole_source(const TIMESCENE *scene)
 
 } // namespace
 
-// Shares the source, but fetches an object of its own.
+/// Returns a new scene that shares the source and the next scene with this one, but fetches an
+/// object of its own. The caller owns it.
 extern "C" void *timescene_copy()
 {
     Self<TIMESCENE> self(on_instance);
@@ -315,6 +328,8 @@ extern "C" void *timescene_copy()
 }
 ZL_METHOD(TimeScene, "copy", timescene_copy, METHOD_UPDATES);
 
+/// Copies the scene as "softcopy" of Scene does, and its source in the same way. The method that
+/// draws the source is not copied.
 extern "C" void *timescene_softcopy(TIMESCENE *target)
 {
     Self<TIMESCENE> self(on_instance);
@@ -333,6 +348,8 @@ extern "C" void *timescene_softcopy(TIMESCENE *target)
 }
 ZL_METHOD(TimeScene, "softcopy", timescene_softcopy, METHOD_UPDATES);
 
+/// Returns a copy of the scene, its source and all that follows, which shares nothing with them.
+/// The caller owns it. The method that draws the source is not copied.
 extern "C" void *timescene_hardcopy()
 {
     Self<TIMESCENE> self(on_instance);

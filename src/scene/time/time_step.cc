@@ -10,11 +10,14 @@
 using namespace zl;
 using namespace zl::time;
 
+/// One step of a time series, and the way to the whole series: its objects, and all states between
+/// them.
 ZL_CLASS(TimeStep, TreeObject, TIMESTEP);
 
 // ---- all steps at once
 
-// A ring of empty steps at equal distances.
+/// Returns the first of `number` empty steps at equal distances, whose last one leads back to it,
+/// or NULL for fewer than 1. The caller owns the series.
 extern "C" void *timestep_alloc(int number, double first_time, double last_time, const char *name)
 {
     Self<CLASS> self(on_class);
@@ -38,7 +41,8 @@ extern "C" void *timestep_alloc(int number, double first_time, double last_time,
 }
 ZL_METHOD(TimeStep, "alloc", timestep_alloc, 0);
 
-// Fills the steps from the receiver on, up to the first that has an object.
+/// Gives every step from the receiver on a new object of the class, for both sides. Ends at the
+/// first step that has one already.
 extern "C" void *timestep_create_objects(CLASS *isa, const char *name)
 {
     Self<TIMESTEP> self(on_instance);
@@ -53,8 +57,8 @@ extern "C" void *timestep_create_objects(CLASS *isa, const char *name)
 }
 ZL_METHOD(TimeStep, "create-objects", timestep_create_objects, changes);
 
-// The steps take over the references of whoever made the objects. Answers the last step, which is
-// the one that the caller holds.
+/// Makes a series of the objects and their rising times, and returns its last step, which the
+/// caller owns. The steps take over the caller's references to the objects.
 extern "C" void *timestep_assign_vec(INSTANCE **objects, const double *times, int number)
 {
     Self<CLASS> self(on_class);
@@ -93,7 +97,9 @@ TIMESTEP *neighbour_of(double time, TIMESTEP *step)
 
 } // namespace
 
-// Sent to the class it begins a series. One object is enough where the data don't jump.
+/// Adds a step with the objects that are valid up to a time and from it on, and returns it. One of
+/// them may be NULL, where the data don't jump. The step takes references to them. Sent to the
+/// class, it begins a series, which the caller owns.
 extern "C" void *timestep_put(INSTANCE *pre_object, INSTANCE *post_object, double time)
 {
     Self<TIMESTEP> self(on_both);
@@ -196,6 +202,7 @@ ZL_METHOD(TimeStep, "free", timestep_free, METHOD_UPDATES);
 
 // ---- in the object browser
 
+/// Draws the objects of this step.
 extern "C" void *timestep_display()
 {
     Self<TIMESTEP> self(on_instance);

@@ -18,7 +18,9 @@
 using namespace zl;
 using namespace zl::tracks;
 
+/// Points without any connection, shown as small balls.
 ZL_CLASS(Cloud, TreeObject, CLOUD);
+/// A cloud that knows the time to which its points belong.
 ZL_CLASS(Parcloud, Cloud, PARCLOUD);
 
 namespace
@@ -156,6 +158,7 @@ extern "C" void *cloud_interpol(const CLOUD *pre, const CLOUD *post, double fact
 }
 ZL_METHOD(Cloud, "interpol", cloud_interpol, changes);
 
+/// Copies the points into `target`, or for NULL into a new cloud that the caller owns.
 extern "C" void *cloud_softcopy(CLOUD *target)
 {
     Self<CLOUD> self(on_instance);

@@ -17,7 +17,9 @@
 using namespace zl;
 using namespace zl::tracks;
 
+/// A ball that travels along an orbit.
 ZL_CLASS(Ufo, TreeObject, UFO);
+/// A polygon along which a Ufo travels while the time goes from 0 to 1.
 ZL_CLASS(Orbit, Triang1d, ORBIT);
 
 namespace

@@ -17,7 +17,9 @@ using namespace zl::tracks;
 using triang::free_array;
 using triang::resize_array;
 
+/// The path of a particle, with the time at each point.
 ZL_CLASS(Trace, Triang1d, TRACE);
+/// The places of particles that start one after the other, at a number of times.
 ZL_CLASS(StreakLine, Trace, STREAKLINE);
 
 double g_tracing_disp_stime = 0, g_tracing_disp_etime = 2.5;
@@ -103,6 +105,7 @@ extern "C" void *trace_list_alloc(int maximum)
 }
 ZL_METHOD(Trace, "list-alloc", trace_list_alloc, changes);
 
+/// Frees all points and times.
 extern "C" void *trace_list_free()
 {
     Self<TRACE> self(on_instance);
@@ -121,6 +124,7 @@ extern "C" void *trace_free()
 }
 ZL_METHOD(Trace, "free", trace_free, 0);
 
+/// Copies the path with its times into `target`, or for NULL into a new trace that the caller owns.
 extern "C" void *trace_softcopy(TRACE *target)
 {
     Self<TRACE> self(on_instance);
@@ -133,6 +137,7 @@ extern "C" void *trace_softcopy(TRACE *target)
 }
 ZL_METHOD(Trace, "softcopy", trace_softcopy, METHOD_UPDATES);
 
+/// Returns a new trace with the same points and times, and this name. The caller owns it.
 extern "C" void *trace_copy(const char *name)
 {
     Self<TRACE> self(on_instance);
@@ -178,7 +183,7 @@ extern "C" void *trace_write()
 }
 ZL_METHOD(Trace, "write", trace_write, METHOD_UPDATES);
 
-/// Reads such records. The class returns a new trace.
+/// Reads the next trace from the standard text device. The class returns a new trace.
 extern "C" void *trace_read()
 {
     Self<TRACE> self(on_both);
@@ -391,6 +396,7 @@ extern "C" void *streakline_list_alloc(int particles, int steps)
 }
 ZL_METHOD(StreakLine, "list-alloc", streakline_list_alloc, changes);
 
+/// Frees all particles and levels.
 extern "C" void *streakline_list_free()
 {
     Self<STREAKLINE> self(on_instance);
@@ -402,6 +408,8 @@ extern "C" void *streakline_list_free()
 }
 ZL_METHOD(StreakLine, "list-free", streakline_list_free, changes);
 
+/// Copies all particles and levels into `target`, or for NULL into a new streak line that the
+/// caller owns.
 extern "C" void *streakline_softcopy(STREAKLINE *target)
 {
     Self<STREAKLINE> self(on_instance);
@@ -430,6 +438,7 @@ extern "C" void *streakline_xdr(XDR *xdrs)
 }
 ZL_METHOD(StreakLine, "xdr", streakline_xdr, changes);
 
+/// Writes the streak line as a binary record to the standard text device.
 extern "C" void *streakline_write()
 {
     Self<STREAKLINE> self(on_instance);
@@ -441,6 +450,7 @@ extern "C" void *streakline_write()
 }
 ZL_METHOD(StreakLine, "write", streakline_write, METHOD_UPDATES);
 
+/// Reads the next streak line from the standard text device. The class returns a new one.
 extern "C" void *streakline_read()
 {
     Self<STREAKLINE> self(on_both);

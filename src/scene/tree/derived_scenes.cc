@@ -37,11 +37,6 @@ SCENE *current_or(SCENE *scene)
     return g_has_superclass(current, Scene) ? reinterpret_cast<SCENE *>(current) : scene;
 }
 
-void show_new_tree()
-{
-    if (standard_manager) send(standard_manager, "recalc-cross");
-}
-
 // The parts of a surface between its sharp edges, one after the other.
 class Pieces
 {
@@ -112,13 +107,13 @@ private:
 
 } // namespace
 
-SCENE *zl::show_part_behind(SCENE *scene, void *part)
+SCENE *zl::show_part_behind(SCENE *scene, void *part, const char *name)
 {
-    SCENE *added = add_behind(scene, "", part);
+    SCENE *added = add_behind(scene, name, part);
     if (!added) return nullptr;
     g_matrix44_assign(scene->matrix, added->matrix);
     added->matrix_flag = scene->matrix_flag;
-    show_new_tree();
+    tell_tree_changed();
     return added;
 }
 
@@ -137,7 +132,7 @@ extern "C" void *scene_fix_clip_send()
         // A scene answers with itself, and has put the part behind it.
         if (part != self->object) return self.done_if(show_part_behind(self, part));
     }
-    show_new_tree();
+    tell_tree_changed();
     return self.done();
 }
 ZL_METHOD(Scene, "fix-clip-send", scene_fix_clip_send, changes);
@@ -155,7 +150,7 @@ extern "C" void *scene_generate_boundary_send()
     TRIANG2D *boundary = send(self->object, "generate-boundary");
     if (!add_behind(current_or(self), format("%.254s_b", self->name), boundary))
         return self.done(nullptr);
-    show_new_tree();
+    tell_tree_changed();
     return self.done();
 }
 ZL_METHOD(Scene, "generate-boundary-send", scene_generate_boundary_send, changes);
@@ -182,7 +177,7 @@ extern "C" void *scene_split_surfaces_send()
             added = add_behind(current_or(self), format("%.255s%i", self->name, number),
                                pieces.make(format("%.255s%i", mesh->name, number)));
     }
-    show_new_tree();
+    tell_tree_changed();
     return self.done_if(added);
 }
 ZL_METHOD(Scene, "split-surfaces-send", scene_split_surfaces_send, changes);
@@ -196,7 +191,7 @@ extern "C" void *scene_read_nastran_send()
     TRIANG3D *solid = send(Triang3d, "read-nastran");
     SCENE *added = add_behind(self, "nastran-read", solid);
     if (!added) return self.done(nullptr);
-    show_new_tree();
+    tell_tree_changed();
     if (standard_manager) send(standard_manager, "set-graphic-redraw", 1);
     return self.done(added);
 }

@@ -4,8 +4,8 @@
 #include "kernel/objects/class.hh"
 #include "manager/standard.hh"
 #include "math/linear/box.hh"
+#include "scene/tree/scene.hh"
 #include "zolpa/kernel/value_lists.h"
-#include "zolpa/scene/scene.h"
 #include "zolpa/triang/triang.h"
 
 using namespace zl;
@@ -43,21 +43,20 @@ bool draw_box(const LIST_OF_INST *edges, const Box &box)
     return true;
 }
 
-// The scene owns the lines.
-SCENE *make_scene(const Box &box)
+LIST_OF_INST *make_edges(const Box &box)
 {
-    SCENE *scene = send(Scene, "new-instance", "bnd-box");
-    if (!scene) return nullptr;
     LIST_OF_INST *edges = send(List_Of_Inst, "new-instance", "bnd-box");
-    scene->object = reinterpret_cast<INSTANCE *>(edges);
-    if (edges && send(edges, "list-alloc", edge_count, Triang1d, "bnd-box") && draw_box(edges, box))
-        return scene;
-    send(scene, "delete");
+    if (!edges) return nullptr;
+    if (send(edges, "list-alloc", edge_count, Triang1d, "bnd-box") && draw_box(edges, box))
+        return edges;
+    send(edges, "delete");
     return nullptr;
 }
 
 } // namespace
 
+/// Puts the box around the object of the manager's current scene into a new scene behind it, as
+/// twelve lines.
 extern "C" void *root_insert_bnd_box_send()
 {
     Self<INSTANCE> self(on_instance);
@@ -69,14 +68,8 @@ extern "C" void *root_insert_bnd_box_send()
     if (!current->object) return self.fail("insert_bnd_box_send: scene has no object");
     const Box box(current->object);
     if (box.is_empty()) return self.fail("insert_bnd_box_send: no correct box found");
-    SCENE *scene = make_scene(box);
-    if (!scene) return self.fail("insert_bnd_box_send: can't create the box");
-    // The box is where the object is drawn.
-    std::copy_n(current->matrix[0], 16, scene->matrix[0]);
-    scene->matrix_flag = current->matrix_flag;
-    scene->next_scene = current->next_scene;
-    current->next_scene = scene;
-    send(standard_manager, "recalc-cross");
+    if (!show_part_behind(current, make_edges(box), "bnd-box"))
+        return self.fail("insert_bnd_box_send: can't create the box");
     return self.done();
 }
 ZL_METHOD(Root, "insert-bnd-box-send", root_insert_bnd_box_send, changes);

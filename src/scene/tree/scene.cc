@@ -14,6 +14,8 @@
 
 using namespace zl;
 
+/// A node of the display tree: it shows an object, with a matrix, a material and a display method
+/// of its own, and leads to the next scene.
 ZL_CLASS(Scene, TreeObject, SCENE);
 
 namespace

@@ -57,7 +57,7 @@ void tell_tree_changed();
 
 // Puts something that was made of the scene's object into a new scene behind it, with the same
 // matrix, and tells the manager. That scene owns the part; for NULL there is none.
-SCENE *show_part_behind(SCENE *scene, void *part);
+SCENE *show_part_behind(SCENE *scene, void *part, const char *name = "");
 
 // Whether the method says that the object is not drawn.
 bool hides_object(const char *method);

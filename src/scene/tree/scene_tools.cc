@@ -208,17 +208,11 @@ extern "C" void *scene_shift_send()
     INSTANCE *solid =
         send(self->object, "shift", "tr2d_shift", g_number_of_shift_layers, g_shift_layer_height);
     if (!g_has_superclass(solid, Triang3d)) return self.done(nullptr);
-    SCENE *shifted = send(Scene, "new-instance", "shifted");
-    shifted->object = solid;
-    shifted->matrix_flag = self->matrix_flag;
-    g_matrix44_assign(self->matrix, shifted->matrix);
-    shifted->next_scene = self->next_scene;
-    self->next_scene = shifted;
-    tell_tree_changed();
-    return self.done();
+    return self.done_if(show_part_behind(self, solid, "shifted"));
 }
 ZL_PROJECT_METHOD("tr2d-edit", Scene, "shift-send", scene_shift_send, changes);
 
+/// Returns NULL, with a message: only a scene has a place for the solid.
 extern "C" void *triang2d_shift_send()
 {
     Self<TRIANG2D> self(on_instance);

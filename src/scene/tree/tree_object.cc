@@ -11,6 +11,7 @@
 
 using namespace zl;
 
+/// What can hang in the display tree.
 ZL_CLASS(TreeObject, Root, INSTANCE);
 
 // Where the user can go from the object on show: 3 by 3 cells around it, row by row, each with a
@@ -34,6 +35,8 @@ extern "C" void *treeobject_follow(INSTANCE **links, char *marks)
 }
 ZL_METHOD(TreeObject, "follow", treeobject_follow, 0);
 
+/// Returns the receiver if it belongs to the class or uses the add-on, and otherwise NULL. Scenes
+/// go on to all that hangs below them.
 extern "C" void *treeobject_find_object(const void *class_or_addon)
 {
     Self<INSTANCE> self(on_instance);
@@ -43,6 +46,8 @@ extern "C" void *treeobject_find_object(const void *class_or_addon)
 }
 ZL_METHOD(TreeObject, "find-object", treeobject_find_object, 0);
 
+/// Sends the receiver `method`, which takes no arguments, and returns the result. Scenes go on
+/// until there is one.
 extern "C" void *treeobject_first_match_in_tree(const char *method)
 {
     Self<INSTANCE> self(on_instance);
@@ -53,6 +58,7 @@ ZL_METHOD(TreeObject, "first-match-in-tree", treeobject_first_match_in_tree, 0);
 
 // ---- time: most objects have none
 
+/// Returns NULL. Objects that have a time return themselves, and its address from "get-time-var".
 extern "C" void *treeobject_is_time_dependent()
 {
     Self<INSTANCE> self(on_instance);
@@ -69,6 +75,7 @@ extern "C" void *treeobject_get_times(double *, double *)
 }
 ZL_METHOD(TreeObject, "get-times", treeobject_get_times, 0);
 
+/// Sets the time of objects that have one.
 extern "C" void *treeobject_set_time(double)
 {
     Self<INSTANCE> self(on_instance);
@@ -77,6 +84,7 @@ extern "C" void *treeobject_set_time(double)
 }
 ZL_METHOD(TreeObject, "set-time", treeobject_set_time, 0);
 
+/// Tells the main time to objects that follow it.
 extern "C" void *treeobject_syncronize(double)
 {
     Self<INSTANCE> self(on_instance);
@@ -85,7 +93,7 @@ extern "C" void *treeobject_syncronize(double)
 }
 ZL_METHOD(TreeObject, "syncronize", treeobject_syncronize, 0);
 
-// The display method of an object that is not to be seen.
+/// Draws nothing: the display method of an object that is not to be seen.
 extern "C" void *treeobject_no_disp()
 {
     Self<INSTANCE> self(on_instance);
@@ -95,6 +103,7 @@ ZL_METHOD(TreeObject, "no-disp", treeobject_no_disp, METHOD_UPDATES);
 
 // ---- what the user is told
 
+/// Shows the range of the object's function values in a box.
 extern "C" void *treeobject_show_min_max_send()
 {
     Self<INSTANCE> self(on_instance);
@@ -108,7 +117,7 @@ extern "C" void *treeobject_show_min_max_send()
 }
 ZL_METHOD(TreeObject, "show-min-max-send", treeobject_show_min_max_send, 0);
 
-// Flat objects have no box.
+/// Shows the size of the box around the object. Flat objects have none.
 extern "C" void *treeobject_show_bnd_box_send()
 {
     Self<INSTANCE> self(on_instance);

@@ -14,6 +14,7 @@
 
 using namespace zl;
 
+/// A view in perspective.
 ZL_CLASS(Camera, Root, CAMERA);
 
 double z_scale = 1;

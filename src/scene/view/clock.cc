@@ -13,6 +13,7 @@
 
 using namespace zl;
 
+/// Shows how far a time has run, as a bar and as a dial, in a corner of the window.
 ZL_CLASS(Clock, TreeObject, CLOCK);
 
 namespace
@@ -76,6 +77,7 @@ void draw_dial(GRAPHICDEVICE *dev, CLOCK *clock, double fraction)
 
 } // namespace
 
+/// Returns a new clock for the times from 0 to 1, which follows the main time. The caller owns it.
 extern "C" void *clock_new_instance(const char *name)
 {
     Self<CLASS> self(on_class);

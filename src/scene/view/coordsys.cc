@@ -11,6 +11,7 @@
 
 using namespace zl;
 
+/// Axes with marks, values, arrows and labels, through a box or along its edges.
 ZL_CLASS(CoordSys, TreeObject, COORDSYS);
 
 /// Makes three axes that cross in the middle of the box from -1 to 1.
@@ -54,7 +55,7 @@ extern "C" void *coordsys_free()
 }
 ZL_METHOD(CoordSys, "free", coordsys_free, 0);
 
-// The copy has axes and layers of its own.
+/// Copies all settings into `target`, or for NULL into a new object that the caller owns.
 extern "C" void *coordsys_softcopy(COORDSYS *target)
 {
     Self<COORDSYS> self(on_instance);

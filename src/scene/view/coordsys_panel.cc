@@ -52,8 +52,8 @@ ITEM *places_field(const char *name, int *places, int i)
 {
     const char a = "xyz"[(i + 1) % 3], b = "xyz"[(i + 2) % 3];
     std::string help = "Each box stands for one place\nof the axis:\n";
-    ITEM *field = new_item(CheckField, I_Name, name, I_Var, places, I_Border, 3, I_Size, 2.875,
-                           4.25, I_MaskMode, CHECK_INDEPENDENT, I_End);
+    ITEM *field = new_item(CheckField, I_Name, name, I_Var, places, I_Border, 3, I_Size, 5.75, 4.25,
+                           I_MaskMode, CHECK_INDEPENDENT, I_End);
     auto add_box = [&](const char *label, int place, double width) {
         ITEM *box = new_item(Checkbox, I_Name, label, I_RSize, width, 1.0 / 3, I_End);
         send(field, "insert-checkbox", box, place);
@@ -91,7 +91,7 @@ LAYER *expert_layer(COORDSYS *system, int i)
 {
     LAYER *layer =
         new_item(Layer, I_Name, format("Expert-Config: %s", axis_names[i]).c_str(), I_Size, 12.0,
-                 12.25, I_Pos, 6.0, 10.5, I_FillMode, mfMouseRelative, I_End);
+                 16.5, I_Pos, 6.0, 10.5, I_FillMode, mfMouseRelative, I_End);
     return filled(layer, {places_field("Enable", &system->positions[i], i),
                           places_field("Marks", &system->mark_places[i], i),
                           places_field("Labels", &system->label_places[i], i),
@@ -184,7 +184,8 @@ extern "C" void *coordsys_create_config()
 }
 ZL_METHOD(CoordSys, "create-config", coordsys_create_config, 0);
 
-/// Shows that layer. Sent to the class, it shows the one of the default coordinate system.
+/// Shows the layer with all settings. Sent to the class, it shows the one of the default coordinate
+/// system.
 extern "C" void *coordsys_edit_config_send()
 {
     Self<COORDSYS> self(on_both);
