@@ -6,6 +6,7 @@
 #pragma once
 
 #include "kernel/objects/class.hh"
+#include "manager/items/chain.hh"
 #include "zolpa/manager/item.h"
 
 namespace zl
@@ -30,32 +31,9 @@ template <class Record> GROUP *as_group(const Self<Record> &self)
     return as_group(static_cast<Record *>(self));
 }
 
-class Members
+inline auto members(const GROUP *group)
 {
-public:
-    class Position
-    {
-    public:
-        explicit Position(ITEM *item) : item(item), next(item ? item->next_item : nullptr) {}
-        ITEM *operator*() const { return item; }
-        Position &operator++() { return *this = Position(next); }
-        bool operator!=(const Position &other) const { return item != other.item; }
-
-    private:
-        ITEM *item;
-        ITEM *next;
-    };
-    explicit Members(const GROUP *group) : first(group->first_item) {}
-    Position begin() const { return Position(first); }
-    Position end() const { return Position(nullptr); }
-
-private:
-    ITEM *first;
-};
-
-inline Members members(const GROUP *group)
-{
-    return Members(group);
+    return Chained<ITEM, &ITEM::next_item>(group->first_item);
 }
 
 inline bool is_member(const GROUP *group, const ITEM *item)

@@ -5,37 +5,15 @@
 // The layer at hand may leave the stack on the way.
 #pragma once
 
+#include "manager/items/chain.hh"
 #include "zolpa/manager/manager.h"
 
 namespace zl
 {
 
-class Layers
+inline auto layers_from(LAYER *lowest)
 {
-public:
-    class Position
-    {
-    public:
-        explicit Position(LAYER *layer) : layer(layer), next(layer ? layer->above : nullptr) {}
-        LAYER *operator*() const { return layer; }
-        Position &operator++() { return *this = Position(next); }
-        bool operator!=(const Position &other) const { return layer != other.layer; }
-
-    private:
-        LAYER *layer;
-        LAYER *next;
-    };
-    explicit Layers(LAYER *lowest) : lowest(lowest) {}
-    Position begin() const { return Position(lowest); }
-    Position end() const { return Position(nullptr); }
-
-private:
-    LAYER *lowest;
-};
-
-inline Layers layers_from(LAYER *lowest)
-{
-    return Layers(lowest);
+    return Chained<LAYER, &LAYER::above>(lowest);
 }
 
 LAYER *topmost_layer(const MANAGER *manager); // NULL when there is none
