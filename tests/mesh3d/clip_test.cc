@@ -276,7 +276,7 @@ TEST_F(Clip, ArrowsStandOnALatticeWhateverTheMesh)
 
 TEST_F(Clip, ArrowsInSpaceBendAndAreLit)
 {
-    ReferenceMesh cube({hexahedra, 1, 1, 0.9, 1.3});
+    ReferenceMesh cube({hexahedra, 1, 1, 0.995, 1.3}); // the arrow stands close to three sides
     add_field(cube, [](Vec3 p) { return Vec3(-p[1], p[0], 0); });
     set_plane({0, 0, 1}, 1);
     draw(cube.mesh, "clip-3d-vect-disp");

@@ -96,7 +96,8 @@ public:
     }
 
     // Arrows stand a little above the section, on the side that is removed.
-    Vec3 foot(const Sample &sample) const { return sample.point - 0.001 * normal; }
+    Vec3 lift() const { return -std::min(0.001, spacing / 100) * normal; }
+    Vec3 foot(const Sample &sample) const { return sample.point + lift(); }
 
     Vec3 arrow(const Vec3 &vector) const
     {
@@ -166,7 +167,7 @@ private:
     // longest arrow. Answers the number of its points; 0 when the field cannot be differentiated.
     int follow_field(const Sample &sample)
     {
-        constexpr double delta = 0.01;
+        const double delta = std::min(0.01, lattice.spacing / 10);
         HELEMENT3D *element = sample.element;
         if (!element->descr->world_to_coord) return 0;
         Vec3 half_acceleration;
@@ -174,15 +175,18 @@ private:
             Vec3 beside = sample.point;
             beside[axis] -= delta;
             LocalCoord coord;
-            const int side = element->descr->world_to_coord(element, beside, coord);
-            if (side == 0) printf("Punkt zu nahe an Elementkante!\n");
-            if (side == 0 || side == ELEMENT_DEGENERATE) return 0;
+            // It may lie outside: there the field goes on as it is in the element.
+            if (element->descr->world_to_coord(element, beside, coord) == ELEMENT_DEGENERATE)
+                return 0;
             const Vec3 slope = (sample.vector - lattice.field.at(element, coord)) / delta;
             half_acceleration += slope * (sample.vector[axis] / 2);
         }
-        if (!std::isfinite(length(half_acceleration))) return 0;
+        if (!std::isfinite(length(half_acceleration))) {
+            printf("Punkt zu nahe an Elementkante!\n");
+            return 0;
+        }
 
-        path[0] += -0.001 * lattice.normal;
+        path[0] += lattice.lift();
         const double time = scal_vect.vect_length / (steps - 1);
         double left = lattice.longest;
         for (int k = 1; k < steps; k++) {

@@ -52,9 +52,9 @@ void draw_clipm_deg_fine(GRAPHICDEVICE *dev, CLIPM_SECTION &section)
 extern "C" void *genmesh3d_clip_deg_fine_disp()
 {
     static ControlPanel panel("m-clip-deg-fine-parm",
-                              {timed_ruler("deg-fine min", scal_color[0], -10.27),
-                               timed_ruler("deg-fine max", scal_color[1], -0.18),
-                               checkbox("nvert", dnvert)});
+                              {checkbox("nvert", dnvert),
+                               timed_ruler("deg-fine min", scal_color[0], -10.27),
+                               timed_ruler("deg-fine max", scal_color[1], -0.18)});
     ClipFrame frame(genmesh3d_clip_deg_fine_disp, "clip-deg-fine-disp : can't manage classes");
     if (!frame) return frame.done();
     frame.show(panel);

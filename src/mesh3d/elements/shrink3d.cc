@@ -52,6 +52,9 @@ int f_boundary_elem(HELEMENT3D *element, void *data)
     return false;
 }
 
+// As a ruler has it by itself.
+constexpr Range unbounded = {.scale = 10, .offset = -1};
+
 Control factor_ruler()
 {
     return custom([] {
@@ -120,7 +123,7 @@ ZL_METHOD(Mesh3d, "shrink-disp", mesh3d_shrink_disp, METHOD_UPDATES);
 extern "C" void *mesh3d_shrink_focus_elem_disp()
 {
     static ControlPanel panel("mesh3d-shrink-disp",
-                              {factor_ruler(), ruler("elem index", focus_elem)});
+                              {factor_ruler(), ruler("elem index", focus_elem, unbounded)});
     return show_selected(mesh3d_shrink_focus_elem_disp, panel, f_focus_elem, &focus_elem);
 }
 ZL_METHOD(Mesh3d, "shrink-focus-elem-disp", mesh3d_shrink_focus_elem_disp, METHOD_UPDATES);
@@ -129,10 +132,11 @@ ZL_METHOD(Mesh3d, "shrink-focus-elem-disp", mesh3d_shrink_focus_elem_disp, METHO
 extern "C" void *mesh3d_shrink_layer_disp()
 {
     static ControlPanel panel("mesh3d-shrink-layer-disp",
-                              {factor_ruler(), ruler("layer width", layer.width),
-                               ruler("layer d", layer.d), ruler("normal x", layer.normal[0]),
-                               ruler("normal y", layer.normal[1]),
-                               ruler("normal z", layer.normal[2])});
+                              {factor_ruler(), ruler("layer width", layer.width, unbounded),
+                               ruler("layer d", layer.d, unbounded),
+                               ruler("normal x", layer.normal[0], unbounded),
+                               ruler("normal y", layer.normal[1], unbounded),
+                               ruler("normal z", layer.normal[2], unbounded)});
     return show_selected(mesh3d_shrink_layer_disp, panel, f_layer, &layer);
 }
 ZL_METHOD(Mesh3d, "shrink-layer-disp", mesh3d_shrink_layer_disp, METHOD_UPDATES);
@@ -141,7 +145,7 @@ ZL_METHOD(Mesh3d, "shrink-layer-disp", mesh3d_shrink_layer_disp, METHOD_UPDATES)
 extern "C" void *mesh3d_shrink_boundary_disp()
 {
     static ControlPanel panel("mesh3d-shrink-boundary-disp",
-                              {factor_ruler(), ruler("boundary-type", boundary)});
+                              {factor_ruler(), ruler("boundary-type", boundary, unbounded)});
     return show_selected(mesh3d_shrink_boundary_disp, panel, f_boundary_elem, &boundary,
                          "shrink-boundary-disp : can't manage classes");
 }
