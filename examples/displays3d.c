@@ -2,7 +2,11 @@
  * which nothing is stored: a cell is its level and its place. It gives bounds, estimates and an
  * order by depth, so that every display of 3d meshes can be tried from the method list.
  *
- *     displays3d [METHOD [flat]]      with "flat" the cells of one level form a Mesh3d */
+ *     displays3d [METHOD [flat]]      with "flat" the cells of one level form a Mesh3d
+ *
+ * Level surfaces are open at the missing corner, so that one looks into them. The panel of
+ * "volume-disp", on the page "opts", begins with a white volume: "fctcolors" shows the ring in it,
+ * and the opacity 0 for small values, under "modify rgba shading", the ring alone. */
 #include <math.h>
 #include <stdlib.h>
 #include <string.h>

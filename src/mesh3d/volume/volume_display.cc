@@ -170,10 +170,10 @@ void draw_volume(FrameOf<GENMESH3D> &frame, bool is_sorted)
 
 } // namespace
 
-/// Shows the mesh as a half-transparent volume, white or in the colours and opacities of a scalar
-/// function. A mesh that can sort its elements by depth offers MESH_ACCESS_SORTED and answers
-/// "set-sort-matrix" (MATRIX44). Any other gets its ordinary "display", with the result NULL, until
-/// the user switches "unsorted volume" on.
+/// Shows the mesh as a half-transparent volume: white, or with "fctcolors" in the colours and
+/// opacities of a scalar function. A mesh that can sort its elements by depth offers
+/// MESH_ACCESS_SORTED and answers "set-sort-matrix" (MATRIX44). Any other gets its ordinary
+/// "display", with the result NULL, until the user switches "unsorted volume" on.
 extern "C" void *genmesh3d_volume_disp()
 {
     static ControlPanel panel("volume-disp", panel_rows());
