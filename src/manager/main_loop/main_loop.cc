@@ -141,7 +141,7 @@ void g_manager_dispatch_event(MANAGER *manager, CTL_EVENT *event)
 }
 
 void zl::show_until_middle_button(MANAGER *manager, const std::function<void()> &draw,
-                                  const std::function<void()> &meanwhile)
+                                  const std::function<bool()> &meanwhile)
 {
     draw();
     CTL_EVENT event;
@@ -152,7 +152,7 @@ void zl::show_until_middle_button(MANAGER *manager, const std::function<void()> 
             draw();
         else if (event.type && !(event.type & input))
             g_manager_dispatch_event(manager, &event);
-        if (meanwhile) meanwhile();
+        if (meanwhile && !meanwhile()) return;
         if (!event.type) std::this_thread::sleep_for(std::chrono::milliseconds(2));
     }
 }

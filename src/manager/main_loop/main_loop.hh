@@ -16,9 +16,10 @@ bool next_event(MANAGER *manager, CTL_EVENT *event, bool wait);
 void postpone_event(const CTL_EVENT &event);
 
 // Shows a picture that `draw` makes, and makes again when it was covered, until the user presses
-// the middle mouse button. Whatever else he does is dropped. `meanwhile` is called again and again.
+// the middle mouse button. Whatever else he does is dropped. `meanwhile` is called again and again,
+// and ends that, too, when it answers false.
 void show_until_middle_button(MANAGER *manager, const std::function<void()> &draw,
-                              const std::function<void()> &meanwhile = {});
+                              const std::function<bool()> &meanwhile = {});
 
 // Whether the user leaves the program while "handle" is still running.
 inline bool is_leaving(const MANAGER *manager)

@@ -2,6 +2,7 @@
 // all its values, and as a stereo pair.
 #include "zolpa/scene/camera.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "devices/common/device_state.hh"
@@ -137,7 +138,7 @@ extern "C" void *treeobject_set_inter_disp()
 }
 ZL_METHOD(TreeObject, "set-inter-disp", treeobject_set_inter_disp, METHOD_UPDATES);
 
-// ---- a stereo pair in the two frame buffers
+// ---- a stereo pair, one picture after the other
 
 namespace
 {
@@ -155,37 +156,43 @@ void add_stereo_panel(MANAGER *manager)
     send(manager, "add-inter", button);
 }
 
-// A white square in the upper left corner tells the glasses which picture is shown.
+// The upper left corner of what the user sees: a window that fills the screen may be larger than
+// it.
+Vec3 upper_left_corner(GRAPHICDEVICE *device)
+{
+    int origin[2] = {}, size[2] = {};
+    get(device, G_ORIGIN, origin);
+    get(device, G_RESOLUTION, size);
+    auto hidden = [&](int i) { return size[i] > 0 ? 2.0 * std::max(-origin[i], 0) / size[i] : 0; };
+    return {hidden(0) - 1, 1 - hidden(1), 0.99};
+}
+
+// A white square tells the glasses which picture is shown.
 void mark_right_picture(GRAPHICDEVICE *device)
 {
     const SavedMatrix projection(device, G_MATRIX_PROJECTION), view(device, G_MATRIX_VIEW),
         model(device, G_MATRIX_MODEL);
     const SavedAttribute unlit(device, G_LIGHT_MODEL, 0);
-    const VEC3 corners[] = {{-1, 1, 0.99}, {-0.8, 1, 0.99}, {-0.8, 0.8, 0.99}, {-1, 0.8, 0.99}};
+    const Vec3 corner = upper_left_corner(device);
     device->begin_patch();
     device->patch_color(Vec3(1, 1, 1));
-    for (const VEC3 &corner : corners) device->patch_vertex(corner);
+    for (const Vec3 &way : {Vec3(), Vec3(0.2, 0, 0), Vec3(0.2, -0.2, 0), Vec3(0, -0.2, 0)})
+        device->patch_vertex(corner + way);
     device->end_patch();
 }
 
-void swap_pictures(GRAPHICDEVICE *device)
+// The side is -1 for the left eye and 1 for the right one.
+void show_picture(MANAGER *manager, GRAPHICDEVICE *device, INSTANCE *object, int side)
 {
+    device->clear();
+    if (side > 0) mark_right_picture(device);
+    send(Camera, "set", side * eye_distance / 2, 0.0, 3.0, 0.0, 0.0, 0.0, 0.0, 1.0, 0.0, 2.0,
+         -0.001, 0.001);
+    if (manager->current && !g_strempty(manager->display_method))
+        send_stored(manager->current, manager->display_method);
+    else
+        send(object, "display");
     device->attribute(G_MODE_END_FRAME, G_DOUBLEBUFFER, nullptr);
-}
-
-void draw_pair(MANAGER *manager, GRAPHICDEVICE *device, INSTANCE *object)
-{
-    for (int side : {-1, 1}) {
-        device->clear();
-        if (side > 0) mark_right_picture(device);
-        send(Camera, "set", side * eye_distance / 2, 0.0, 3.0, 0.0, 0.0, 0.0, 0.0, 1.0, 0.0, 2.0,
-             -0.001, 0.001);
-        if (manager->current && !g_strempty(manager->display_method))
-            send_stored(manager->current, manager->display_method);
-        else
-            send(object, "display");
-        if (side < 0) swap_pictures(device);
-    }
 }
 
 } // namespace
@@ -202,8 +209,16 @@ extern "C" void *treeobject_virtual_inter_send()
     add_stereo_panel(manager);
     const SavedMatrix projection(device, G_MATRIX_PROJECTION);
     if (device->set_full_screen) device->set_full_screen(1);
+    send(device, "set-abort-mode", 1); // otherwise displays that ask are told to break off
+    // Drawn anew each time: what a driver leaves in the other buffer is not defined.
+    auto show_next = [&, side = -1]() mutable {
+        show_picture(manager, device, self, side);
+        side = -side;
+        return !device->user_break(); // a click that is over already
+    };
     show_until_middle_button(
-        manager, [&] { draw_pair(manager, device, self); }, [&] { swap_pictures(device); });
+        manager, [&] { show_next(), show_next(); }, [&] { return show_next(); });
+    send(device, "set-abort-mode", 0);
     if (device->set_full_screen) device->set_full_screen(0);
     return self.done();
 }

@@ -123,19 +123,49 @@ TEST_F(Tracks, AUfoFollowsTheMainTimeAlongItsOrbit)
     }
 }
 
-TEST_F(Tracks, APickedSceneIsReflectedAtAPickedLine)
+// A scene with the triangle (0, 0), (0.5, 0), (0, 0.5), moved up by 0.25.
+class PickedScene : public Tracks
 {
-    TRIANG2D *triangle = own<TRIANG2D>(send(Triang2d, "new-instance", "triangle"));
-    send(triangle, "list-alloc", 3, 1);
-    for (int i = 0; i < 3; i++)
-        tracks::set_point(triangle, triangle->vertex[0][i] = i, {i % 2 * 0.5, i / 2 * 0.5, 0});
-    triangle->number_of_points = 3;
-    triangle->number_of_elements = 1;
-    auto *scene = own<SCENE>(send(Scene, "new-instance", "scene"));
-    send(scene, "set-object", triangle);
-    scene->matrix_flag = G_MATRIX_MODEL;
-    scene->matrix[1][3] = 0.25;
+protected:
+    SCENE *scene = own<SCENE>(send(Scene, "new-instance", "scene"));
 
+    PickedScene()
+    {
+        TRIANG2D *triangle = own<TRIANG2D>(send(Triang2d, "new-instance", "triangle"));
+        send(triangle, "list-alloc", 3, 1);
+        for (int i = 0; i < 3; i++)
+            tracks::set_point(triangle, triangle->vertex[0][i] = i, {i % 2 * 0.5, i / 2 * 0.5, 0});
+        triangle->number_of_points = 3;
+        triangle->number_of_elements = 1;
+        send(scene, "set-object", triangle);
+        scene->matrix_flag = G_MATRIX_MODEL;
+        scene->matrix[1][3] = 0.25;
+    }
+};
+
+TEST_F(PickedScene, IsMeasuredAndExtruded)
+{
+    g_project_use("surface", 0);
+    g_project_use("tr2d-edit", 0);
+    device.picks = {{0, 0.25, G_PICK_LEFT},
+                    {0.9, 0.9, G_PICK_RIGHT}, // meets nothing
+                    {0, 0.75, G_PICK_RIGHT},
+                    {0, 0, G_PICK_MIDDLE}};
+    const std::string text = printed(1, [&] { send(scene, "get-dist-inter"); });
+    EXPECT_EQ(text, "(model_matrix*) Point[0] = [0.000000, 0.250000, 0.000000]\n"
+                    "(model_matrix*) Point[1] = [0.000000, 0.750000, 0.000000]\n"
+                    "Distance of two points = 0.500000\n");
+
+    ASSERT_TRUE(send(scene, "shift-send"));
+    EXPECT_STREQ(scene->next_scene->name, "shifted");
+    device.forget();
+    send(scene->next_scene, "display");
+    EXPECT_EQ(device.lowest()[1], 0.25);
+    EXPECT_NEAR(device.highest()[2] - device.lowest()[2], 0.1, 1e-12);
+}
+
+TEST_F(PickedScene, IsReflectedAtAPickedLine)
+{
     const Pick accept = {0, 0, G_PICK_RIGHT}, end = {0, 0, G_PICK_MIDDLE};
     device.picks = {
         accept, {0, 0.25, G_PICK_LEFT}, accept, accept, {0.5, 0.25, G_PICK_LEFT}, accept,
