@@ -91,6 +91,23 @@ extern "C" void *timescene_set_dynamic(INSTANCE *source)
 }
 ZL_METHOD(TimeScene, "set-dynamic", timescene_set_dynamic, changes);
 
+/// Moves all that the scene has, its source and time too, into a new scene, which becomes its
+/// object. The picture stays the same, but the scene's matrix now moves all of that.
+extern "C" void *timescene_expand()
+{
+    Self<TIMESCENE> self(on_instance);
+    if (!self) return self.refuse();
+    if (!send(self, "^expand")) return self.done(nullptr);
+    auto *inner = reinterpret_cast<TIMESCENE *>(self->object);
+    std::swap(inner->dynamic, self->dynamic);
+    std::swap(inner->dynamic_method, self->dynamic_method);
+    std::swap(inner->time, self->time);
+    std::swap(inner->object_time, self->object_time);
+    std::swap(inner->sync, self->sync);
+    return self.done();
+}
+ZL_METHOD(TimeScene, "expand", timescene_expand, changes);
+
 extern "C" void *timescene_free()
 {
     Self<TIMESCENE> self(on_instance);
@@ -141,13 +158,13 @@ extern "C" void *timescene_get_bnd_box(double *x_min, double *x_max, double *y_m
 }
 ZL_METHOD(TimeScene, "get-bnd-box", timescene_get_bnd_box, 0);
 
-// ---- time
+// ---- time. A scene without a source has none, and asks its object as other scenes do.
 
 extern "C" void *timescene_is_time_dependent()
 {
     Self<TIMESCENE> self(on_instance);
     if (!self) return self.refuse();
-    return self.done();
+    return self.done_if(self->dynamic);
 }
 ZL_METHOD(TimeScene, "is-time-dependent", timescene_is_time_dependent, METHOD_UPDATES);
 
@@ -167,8 +184,9 @@ extern "C" void *timescene_get_times(double *first, double *last)
     if (!self) return self.fail("timescene_get_times : can't manage classes");
     Visit visit(as_scene(self));
     if (!visit) return self.done(nullptr);
+    if (!self->dynamic) return self.done(send(self, "^get-times", first, last));
     double own_first = DBL_MAX, own_last = -DBL_MAX;
-    if (self->dynamic) send(self->dynamic, "get-times", &own_first, &own_last);
+    send(self->dynamic, "get-times", &own_first, &own_last);
     if (self->next_scene) {
         send(self->next_scene, "get-times", first, last);
         own_first = std::min(own_first, *first);
@@ -198,6 +216,7 @@ extern "C" void *timescene_syncronize(double time)
     if (!self) return self.refuse();
     Visit visit(as_scene(self));
     if (!visit) return self.done(nullptr);
+    if (!self->dynamic) return self.done(send(self, "^syncronize", time));
     if (self->sync) self->time = time;
     if (self->next_scene) send(self->next_scene, "syncronize", time);
     return self.done();

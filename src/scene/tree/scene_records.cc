@@ -51,6 +51,18 @@ bool read_method(const TEXTDEVICE *file, std::string &method)
     return method.empty() || may_display(method.c_str(), "read");
 }
 
+// ---- time scenes without a source: with an object they are written as plain scenes
+
+bool has_no_source(const void *object)
+{
+    return g_has_superclass(object, TimeScene) && !static_cast<const TIMESCENE *>(object)->dynamic;
+}
+
+const char *record_class(const INSTANCE *object)
+{
+    return has_no_source(object) ? Scene->name : object->isa->name;
+}
+
 // ---- what a record says. It holds the objects until a scene has taken them.
 
 struct SceneRecord {
@@ -130,17 +142,15 @@ extern "C" void *scene_write()
     int position;
     g_make_header(self, "Scene", file, &position);
     const INSTANCE *object = self->object;
-    if (!file->write_string(object ? object->isa->name : no_object) ||
+    if (!file->write_string(object ? record_class(object) : no_object) ||
         (object && !send(object, "write")) ||
         !file->write_bytes(sizeof self->matrix, self->matrix) ||
         !file->write_int(self->matrix_flag) || !write_method(file, self->method))
         return self.fail("write : can't write Scene");
     if (!write_optional(file, self->suprop))
         return self.fail(" write : operation on suprop failed");
-    SCENE *next = self->next_scene; // time scenes without a source have no record
-    if (g_has_superclass(next, TimeScene) && !reinterpret_cast<TIMESCENE *>(next)->dynamic &&
-        !next->next_scene)
-        next = nullptr;
+    const SCENE *next = self->next_scene;
+    if (has_no_source(next) && !next->object && !next->next_scene) next = nullptr; // has no record
     if (!write_optional(file, next)) return self.fail(" write : operation on next failed");
     g_make_bottom(file, position);
     return self.done();
@@ -163,7 +173,7 @@ extern "C" void *scene_read()
 ZL_METHOD(Scene, "read", scene_read, changes);
 
 /// Writes the time scene as a scene does, with its source in the place of the object. Without a
-/// source only the next scene is written.
+/// source it becomes a plain scene, and without an object, too, only the next scene is written.
 extern "C" void *timescene_write()
 {
     Self<TIMESCENE> self(on_instance);
@@ -171,6 +181,7 @@ extern "C" void *timescene_write()
     TEXTDEVICE *file = send(TextDevice, "get-stddev");
     Visit visit(reinterpret_cast<SCENE *>(static_cast<TIMESCENE *>(self)));
     if (!file || !visit) return self.done(nullptr);
+    if (!self->dynamic && self->object) return self.done(send(self, "^write"));
     if (!self->dynamic)
         return self.done(self->next_scene ? send(self->next_scene, "write") : Reply(nullptr));
     int position;

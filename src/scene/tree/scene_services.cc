@@ -6,7 +6,6 @@
 #include "kernel/objects/class.hh"
 #include "scene/tree/scene.hh"
 #include "zolpa/math.h"
-#include "zolpa/scene/time_series.h"
 
 using namespace zl;
 
@@ -41,9 +40,6 @@ extern "C" void *scene_expand()
     Self<SCENE> self(on_instance);
     if (!self) return self.refuse();
     SCENE *outer = self;
-    // The next step of its series would take the place of the new scene.
-    if (g_has_superclass(outer, TimeScene) && reinterpret_cast<TIMESCENE *>(outer)->dynamic)
-        return self.fail("expand : a scene that plays a time series can't hold other scenes");
     SCENE *inner = send(outer->isa, "new-instance", outer->name);
     if (!inner) return self.done(nullptr);
     inner->object = std::exchange(outer->object, reinterpret_cast<INSTANCE *>(inner));

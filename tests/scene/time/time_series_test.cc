@@ -529,6 +529,42 @@ TIMESCENE *show(TIMESTEP *series)
     return scene;
 }
 
+TEST_F(TimeSeries, PlaysOnInsideAnExpandedScene)
+{
+    TIMESCENE *outer = show(make_series());
+    send(outer, "switch-sync-send");
+    ASSERT_TRUE(send(outer, "expand"));
+    outer->matrix[0][3] = 100;
+    EXPECT_EQ(send(outer, "first-match-in-tree", "is-time-dependent"), outer->object);
+    double first = 2, last = 2;
+    send(outer, "get-times", &first, &last);
+    EXPECT_EQ(Times({first, last}), Times({0, 3}));
+    RecordingDevice device;
+    for (auto [time, place] : {std::pair{0.25, 102.5}, {2, 125}}) {
+        device.forget();
+        send(outer, "syncronize", time);
+        EXPECT_TRUE(send(outer, "display"));
+        ASSERT_EQ(device.points.size(), 1u);
+        EXPECT_EQ(device.points[0].position[0], place);
+    }
+    send(outer, "delete");
+}
+
+TEST_F(TimeSeries, RecordsKeepExpandedScenes)
+{
+    TIMESCENE *outer = show(put(TimeStep, reinterpret_cast<INSTANCE *>(line_to(1)), nullptr, 1));
+    send(outer, "expand");
+    send(outer, "expand");
+    SCENE *read = nullptr;
+    with_file(OutputFile, path, [=] { EXPECT_TRUE(send(outer, "write")); });
+    with_file(InputFile, path, [&] { read = send(Scene, "read"); });
+    ASSERT_TRUE(read);
+    const auto *series = reinterpret_cast<SCENE *>(read->object)->object;
+    EXPECT_EQ(series->isa, TimeScene);
+    send(read, "delete");
+    send(outer, "delete");
+}
+
 TEST_F(TimeSeries, ScenesShowTheObjectOfTheirTime)
 {
     TIMESCENE *scene = show(make_series());
