@@ -12,6 +12,9 @@ int main(int argc, char **argv)
 
     MATRIX44 view;
     g_build_transform_matrix(G_TRANSFORM_ROTATE, view, (double[]){0.5, 1, 0.1, 0.55});
+    for (int i = 0; i < 3; i++) /* smaller, so that there is room for the tree */
+        for (int j = 0; j < 3; j++) view[i][j] *= 0.65;
+    view[1][3] = -0.3;
     manager->graphic->transform(G_MODE_SET, G_MATRIX_VIEW, view);
     ZOLPA(manager->graphic, "set-glbl-gr-ptch")(G_PATCH);
 
@@ -22,6 +25,10 @@ int main(int argc, char **argv)
     g_maintime = argc > 1 ? atof(argv[1]) : 0.5;
     if (g_main_time_ruler) ZOLPA(g_main_time_ruler, "update")();
     ZOLPA(scene, "syncronize")(g_maintime);
+
+    /* The local time follows the main time, as after a click on "E". */
+    ITEM *local_time = ZOLPA(manager, "path-to-item")("/main/manag/local/time");
+    ZOLPA(local_time, "set-effect")(1);
 
     ZOLPA(manager, "handle")(scene); /* until the user presses "exit" */
     return 0;
