@@ -83,6 +83,7 @@ void zl::spline::Draft::replace(SPLINE1D *old)
     mine.swap(others);
 }
 
+/// Makes room for so many nodes. The curve needs a degree before.
 extern "C" void *spline1d_list_alloc(int nodes)
 {
     Self<SPLINE1D> self(on_instance);
@@ -95,6 +96,7 @@ extern "C" void *spline1d_list_alloc(int nodes)
 }
 ZL_METHOD(Spline1d, "list-alloc", spline1d_list_alloc, changes);
 
+/// Removes all nodes.
 extern "C" void *spline1d_list_free()
 {
     Self<SPLINE1D> self(on_instance);
@@ -116,6 +118,7 @@ ZL_METHOD(Spline1d, "free", spline1d_free, METHOD_UPDATES);
 
 // ---- copies
 
+/// Makes the curve a copy of another one.
 extern "C" void *spline1d_assign(const SPLINE1D *source)
 {
     Self<SPLINE1D> self(on_instance);
@@ -143,6 +146,7 @@ extern "C" void *spline1d_assign(const SPLINE1D *source)
 }
 ZL_METHOD(Spline1d, "assign", spline1d_assign, changes);
 
+/// Returns a new curve that is a copy of this one.
 extern "C" void *spline1d_hardcopy()
 {
     Self<SPLINE1D> self(on_instance);
@@ -154,7 +158,7 @@ extern "C" void *spline1d_hardcopy()
 }
 ZL_METHOD(Spline1d, "hardcopy", spline1d_hardcopy, METHOD_UPDATES);
 
-// The nodes are all that a curve has: its settings are copied with them.
+/// Copies the curve into the target and returns it, or returns a new curve for NULL.
 extern "C" void *spline1d_softcopy(SPLINE1D *target)
 {
     Self<SPLINE1D> self(on_instance);
@@ -197,6 +201,7 @@ void zl::spline::derive_controls(SPLINE1D *curve)
     curve->ctl[curve->last * n] = curve->y[curve->last];
 }
 
+/// Follows nodes that were changed by hand, or by "insert-point" and "delete-point".
 extern "C" void *spline1d_nodes2bezier()
 {
     Self<SPLINE1D> self(on_instance);
@@ -206,6 +211,7 @@ extern "C" void *spline1d_nodes2bezier()
 }
 ZL_METHOD(Spline1d, "nodes2bezier", spline1d_nodes2bezier, changes);
 
+/// SPLINE_LINEAR joins the nodes by straight lines, 0 by a smooth curve.
 extern "C" void *spline1d_set_spline_mode(int mode)
 {
     Self<SPLINE1D> self(on_instance);
@@ -217,7 +223,8 @@ extern "C" void *spline1d_set_spline_mode(int mode)
 }
 ZL_METHOD(Spline1d, "set-spline-mode", spline1d_set_spline_mode, changes);
 
-// The line has two nodes; there is room for more.
+/// Replaces the curve by the line from (x0, y0) to (x1, y1). It has two nodes, and room for
+/// `capacity` more segments. The degree is usually 3.
 extern "C" void *spline1d_set_linear(double y0, double y1, double x0, double x1, int degree,
                                      int capacity)
 {

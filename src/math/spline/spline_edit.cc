@@ -42,6 +42,8 @@ template <class Value> void remove(Value *array, int place, int count)
 
 } // namespace
 
+/// Inserts a node between two others, with the slope that the curve has there. NULL when x is not
+/// between two nodes. Send "nodes2bezier" afterwards.
 extern "C" void *spline1d_insert_point(double x, double y)
 {
     Self<SPLINE1D> self(on_instance);
@@ -63,7 +65,8 @@ extern "C" void *spline1d_insert_point(double x, double y)
 }
 ZL_METHOD(Spline1d, "insert-point", spline1d_insert_point, changes);
 
-// The only node stays.
+/// Deletes the node next to x when it is nearer to (x, y) than the tolerance. The only node stays.
+/// Send "nodes2bezier" afterwards.
 extern "C" void *spline1d_delete_point(double x, double y, double tolerance)
 {
     Self<SPLINE1D> self(on_instance);
@@ -83,8 +86,9 @@ extern "C" void *spline1d_delete_point(double x, double y, double tolerance)
 }
 ZL_METHOD(Spline1d, "delete-point", spline1d_delete_point, changes);
 
-// Moves the nearest node when it lies within a part of the segment, the tolerance. Otherwise a node
-// is inserted, if the caller likes.
+/// Makes the curve pass through (x, y): moves the nearest node when it lies within a part of the
+/// segment, the tolerance, and otherwise inserts one, if `insert` is not 0. NULL when neither is
+/// possible.
 extern "C" void *spline1d_set_value_for(double x, double y, double tolerance, int insert)
 {
     Self<SPLINE1D> self(on_instance);

@@ -103,6 +103,7 @@ double g_spline1d_inv_eval(const SPLINE1D *s, double y)
     return s->x[i] + high * (s->x[i + 1] - s->x[i]);
 }
 
+/// Returns the address of the value at x, which the next call overwrites.
 extern "C" void *spline1d_eval(double x)
 {
     static double y;
@@ -113,6 +114,7 @@ extern "C" void *spline1d_eval(double x)
 }
 ZL_METHOD(Spline1d, "eval", spline1d_eval, METHOD_UPDATES);
 
+/// Returns the address of the place where a rising curve reaches y. The next call overwrites it.
 extern "C" void *spline1d_inv_eval(double y)
 {
     static double x;
@@ -123,7 +125,7 @@ extern "C" void *spline1d_inv_eval(double y)
 }
 ZL_METHOD(Spline1d, "inv-eval", spline1d_inv_eval, METHOD_UPDATES);
 
-// Segments that are not cubic are sampled.
+/// Stores the least and the greatest value of the curve. Segments that are not cubic are sampled.
 extern "C" void *spline1d_get_min_max(double *min, double *max)
 {
     Self<SPLINE1D> self(on_instance);

@@ -90,6 +90,7 @@ bool write_and_close(FILE *file, const SPLINE1D &c)
 
 } // namespace
 
+/// Reads the curve from the file <name>.sp. NULL when that fails; the curve stays as it was.
 extern "C" void *spline1d_read(const char *name)
 {
     Self<SPLINE1D> self(on_instance);
@@ -109,6 +110,7 @@ extern "C" void *spline1d_read(const char *name)
 }
 ZL_METHOD(Spline1d, "read", spline1d_read, changes);
 
+/// Writes the curve into the file <name>.sp.
 extern "C" void *spline1d_write(const char *name)
 {
     Self<SPLINE1D> self(on_instance);

@@ -114,6 +114,7 @@ template <class Value> void send_to_text_fields(BAR1D *bar, const char *method, 
 
 // ---- made and freed
 
+/// For subclasses. `kind` is BAR_RULER, BAR_SLIDER or BAR_SCROLLBAR.
 extern "C" void *bar1d_new_instance(const char *label, void *variable, int declaration_format,
                                     int kind)
 {
@@ -157,6 +158,8 @@ ZL_METHOD(Bar1d, "free", bar1d_free, 0);
 
 // ---- the variable
 
+/// Binds the bar to another variable, or to none for NULL. Its type is dfInt, dfFloat, dfDouble or
+/// dfString.
 extern "C" void *bar1d_set_var_and_type(void *variable, int declaration_format)
 {
     Self<BAR1D> self(on_instance);
@@ -173,6 +176,7 @@ extern "C" void *bar1d_set_var_and_type(void *variable, int declaration_format)
 }
 ZL_METHOD(Bar1d, "set-var-and-type", bar1d_set_var_and_type, 0);
 
+/// Binds the bar to another variable of the same type, or to none.
 extern "C" void *bar1d_set_variable(void *variable)
 {
     Self<BAR1D> self(on_instance);
@@ -182,6 +186,7 @@ extern "C" void *bar1d_set_variable(void *variable)
 }
 ZL_METHOD(Bar1d, "set-variable", bar1d_set_variable, 0);
 
+/// Says that the variable is of another type.
 extern "C" void *bar1d_set_type(int declaration_format)
 {
     Self<BAR1D> self(on_instance);
@@ -191,6 +196,7 @@ extern "C" void *bar1d_set_type(int declaration_format)
 }
 ZL_METHOD(Bar1d, "set-type", bar1d_set_type, 0);
 
+/// Stores the type of the variable.
 extern "C" void *bar1d_get_type(int *declaration_format)
 {
     Self<BAR1D> self(on_instance);
@@ -201,6 +207,8 @@ extern "C" void *bar1d_get_type(int *declaration_format)
 }
 ZL_METHOD(Bar1d, "get-type", bar1d_get_type, 0);
 
+/// Lets the bar show the variable on another axis: the first function makes its value from that on
+/// the bar, the second one is its inverse. g_eval_exp_fn and g_eval_log_fn give a logarithmic bar.
 extern "C" void *bar1d_set_eval_fn(double (*eval_fn)(double), double (*inv_eval_fn)(double))
 {
     Self<BAR1D> self(on_instance);
@@ -212,6 +220,7 @@ extern "C" void *bar1d_set_eval_fn(double (*eval_fn)(double), double (*inv_eval_
 }
 ZL_METHOD(Bar1d, "set-eval-fn", bar1d_set_eval_fn, 0);
 
+/// A method that the bar sends itself whenever it has changed the variable, or NULL.
 extern "C" void *bar1d_set_value_changed(const char *method)
 {
     Self<BAR1D> self(on_instance);
@@ -223,6 +232,8 @@ ZL_METHOD(Bar1d, "set-value-changed", bar1d_set_value_changed, 0);
 
 // ---- what the bar shows
 
+/// The value at the left or upper end of the bar. A bar that does not show its variable there moves
+/// on by its own width.
 extern "C" void *bar1d_set_offset(double offset)
 {
     Self<BAR1D> self(on_instance);
@@ -233,6 +244,7 @@ extern "C" void *bar1d_set_offset(double offset)
 }
 ZL_METHOD(Bar1d, "set-offset", bar1d_set_offset, 0);
 
+/// The range of values that the bar shows at a time.
 extern "C" void *bar1d_set_scale(double scale)
 {
     Self<BAR1D> self(on_instance);
@@ -243,6 +255,7 @@ extern "C" void *bar1d_set_scale(double scale)
 }
 ZL_METHOD(Bar1d, "set-scale", bar1d_set_scale, 0);
 
+/// The range of the variable, which is kept at once. There is none while `min` lies above `max`.
 extern "C" void *bar1d_set_min_max(double min, double max)
 {
     Self<BAR1D> self(on_instance);
@@ -255,6 +268,8 @@ extern "C" void *bar1d_set_min_max(double min, double max)
 }
 ZL_METHOD(Bar1d, "set-min-max", bar1d_set_min_max, 0);
 
+/// Whether the user may not change the minimum and the maximum in the settings of the bar: 1 or 0
+/// for each.
 extern "C" void *bar1d_fix_min_max(int fix_min, int fix_max)
 {
     Self<BAR1D> self(on_instance);
@@ -265,6 +280,7 @@ extern "C" void *bar1d_fix_min_max(int fix_min, int fix_max)
 }
 ZL_METHOD(Bar1d, "fix-min-max", bar1d_fix_min_max, 0);
 
+/// By how much the arrows change the variable. They lead to multiples of this step.
 extern "C" void *bar1d_set_step_size(double step)
 {
     Self<BAR1D> self(on_instance);
@@ -276,6 +292,7 @@ ZL_METHOD(Bar1d, "set-step-size", bar1d_set_step_size, 0);
 
 // ---- the text field
 
+/// How the text field prints the value: see "set-print-format" of Input.
 extern "C" void *bar1d_set_print_format(const char *format)
 {
     Self<BAR1D> self(on_instance);
@@ -285,7 +302,8 @@ extern "C" void *bar1d_set_print_format(const char *format)
 }
 ZL_METHOD(Bar1d, "set-print-format", bar1d_set_print_format, 0);
 
-// Takes a pointer to a value of the variable's type.
+/// The value that a second click into the text field stores. Takes a pointer to a value of the
+/// variable's type.
 extern "C" void *bar1d_set_default_value(const void *value)
 {
     Self<BAR1D> self(on_instance);
@@ -297,6 +315,7 @@ ZL_METHOD(Bar1d, "set-default-value", bar1d_set_default_value, 0);
 
 // ---- label and colours
 
+/// The text on the bar.
 extern "C" void *bar1d_set_label(const char *label)
 {
     Self<BAR1D> self(on_instance);
@@ -307,6 +326,7 @@ extern "C" void *bar1d_set_label(const char *label)
 }
 ZL_METHOD(Bar1d, "set-label", bar1d_set_label, 0);
 
+/// The colour of the bar's face: red, green and blue from 0 to 1.
 extern "C" void *bar1d_set_color(VEC3 *color)
 {
     Self<BAR1D> self(on_instance);
@@ -315,6 +335,7 @@ extern "C" void *bar1d_set_color(VEC3 *color)
 }
 ZL_METHOD(Bar1d, "set-color", bar1d_set_color, 0);
 
+/// The same for an index of the control window's colours. It is passed on to the members.
 extern "C" void *bar1d_set_color_index(int index)
 {
     Self<BAR1D> self(on_instance);
@@ -325,6 +346,7 @@ extern "C" void *bar1d_set_color_index(int index)
 }
 ZL_METHOD(Bar1d, "set-color-index", bar1d_set_color_index, 0);
 
+/// The colour of the filled part of a slider, or of the thumb of a scroll bar.
 extern "C" void *bar1d_set_bar_color(VEC3 *color)
 {
     Self<BAR1D> self(on_instance);
@@ -337,6 +359,7 @@ extern "C" void *bar1d_set_bar_color(VEC3 *color)
 }
 ZL_METHOD(Bar1d, "set-bar-color", bar1d_set_bar_color, 0);
 
+/// The same for an index of the control window's colours.
 extern "C" void *bar1d_set_bar_color_index(int index)
 {
     Self<BAR1D> self(on_instance);

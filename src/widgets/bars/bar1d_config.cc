@@ -126,7 +126,8 @@ void fill(LAYER *layer, BAR1D *bar, CONTROLDEVICE *device)
 
 } // namespace
 
-// Opens the panel, or closes it when it is open.
+/// Opens the window with the settings of the bar, or closes it when it is open. The right mouse
+/// button does so, too.
 extern "C" void *bar1d_open_config()
 {
     Self<BAR1D> self(on_instance);
@@ -148,6 +149,7 @@ extern "C" void *bar1d_open_config()
 }
 ZL_METHOD(Bar1d, "open-config", bar1d_open_config, 0);
 
+/// Closes the window with the settings. NULL when it is not open.
 extern "C" void *bar1d_close_config()
 {
     Self<BAR1D> self(on_instance);

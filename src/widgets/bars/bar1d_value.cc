@@ -175,6 +175,7 @@ int g_bar1d_recalc_position(BAR1D *bar, double value)
 
 // ---- the arrows
 
+/// Changes the variable by a step: up for 1, else down.
 extern "C" void *bar1d_step(int direction)
 {
     Self<BAR1D> self(on_instance);
@@ -191,6 +192,7 @@ extern "C" void *bar1d_step(int direction)
 }
 ZL_METHOD(Bar1d, "step", bar1d_step, 0);
 
+/// Changes the variable by a step up.
 extern "C" void *bar1d_up_step()
 {
     Self<BAR1D> self(on_instance);
@@ -199,6 +201,7 @@ extern "C" void *bar1d_up_step()
 }
 ZL_METHOD(Bar1d, "up-step", bar1d_up_step, 0);
 
+/// Changes it by a step down.
 extern "C" void *bar1d_down_step()
 {
     Self<BAR1D> self(on_instance);
@@ -254,7 +257,8 @@ ZL_METHOD(Bar1d, "cancel-action", bar1d_cancel_action, 0);
 
 // ---- changes from elsewhere
 
-// The client, the text field or the panel with the settings may have changed anything.
+/// Shows what the variable holds now. When that is new, the bar tells its side effects, but does
+/// not perform its action.
 extern "C" void *bar1d_update()
 {
     Self<BAR1D> self(on_instance);

@@ -88,7 +88,7 @@ void follow_use_flag(FUNCTION_BAR1D *bar)
 
 // ---- made and freed
 
-// The label is the last part of the path. Without a spline, that of the file <path>.sp is taken.
+/// For subclasses. See Function_Ruler; `kind` is BAR_RULER or BAR_SLIDER.
 extern "C" void *function_bar1d_new_instance(const char *path, SPLINE1D *spline, double *argument,
                                              void *variable, int declaration_format, int kind)
 {
@@ -250,7 +250,8 @@ extern "C" void *function_bar1d_adjust_spline()
 }
 ZL_METHOD(Function_Bar1d, "adjust-spline", function_bar1d_adjust_spline, 0);
 
-// Until the argument changes, the user can move the bar by hand.
+/// Shows what the variable holds now. When the bar follows its curve and the argument has changed,
+/// the variable gets the value of the curve before; until then the user can move the bar by hand.
 extern "C" void *function_bar1d_update()
 {
     Self<FUNCTION_BAR1D> self(on_instance);

@@ -9,6 +9,9 @@ using namespace zl;
 ZL_CLASS(Ruler, Bar1d, BAR1D);
 ZL_CLASS(Bounded_Ruler, Ruler, BAR1D);
 
+/// Makes a ruler for a variable of the client, or for none yet: a bar that shows a part of an
+/// endless axis, with a text field and two arrows. The variable must live as long as the ruler is
+/// bound to it.
 extern "C" void *ruler_new_instance(void *variable, const char *label, int declaration_format)
 {
     Self<CLASS> self(on_class);
@@ -28,8 +31,7 @@ ZL_METHOD(Ruler, "new-item", ruler_new_item, 0);
 
 // ---- all settings at once
 
-// The offset comes last: a bar that doesn't show its value moves on, and the other settings tell
-// how far.
+/// Takes all settings of a record.
 extern "C" void *ruler_set_config(const RULERCONFIG *config)
 {
     Self<BAR1D> self(on_instance);
@@ -37,6 +39,7 @@ extern "C" void *ruler_set_config(const RULERCONFIG *config)
     if (!config) return self.fail("ruler_set_config: no settings");
     send(self, "set-scale", config->scale);
     send(self, "set-min-max", config->min_value, config->max_value);
+    // A bar that doesn't show its value moves on, and the settings before tell how far.
     send(self, "set-offset", config->offset);
     send(self, "set-step-size", config->step_size);
     send(self, "fix-min-max", config->fix_min, config->fix_max);
@@ -44,6 +47,7 @@ extern "C" void *ruler_set_config(const RULERCONFIG *config)
 }
 ZL_METHOD(Ruler, "set-config", ruler_set_config, 0);
 
+/// Takes the usual settings for dfInt, dfFloat or dfDouble.
 extern "C" void *ruler_set_default_config(int declaration_format)
 {
     Self<BAR1D> self(on_instance);
@@ -55,6 +59,7 @@ extern "C" void *ruler_set_default_config(int declaration_format)
 }
 ZL_METHOD(Ruler, "set-default-config", ruler_set_default_config, 0);
 
+/// Stores all settings in a record.
 extern "C" void *ruler_get_config(RULERCONFIG *config)
 {
     Self<BAR1D> self(on_instance);
@@ -73,6 +78,7 @@ ZL_METHOD(Ruler, "get-config", ruler_get_config, 0);
 
 // ---- with a range
 
+/// Makes a ruler whose variable stays between two values.
 extern "C" void *bounded_ruler_new_instance(void *variable, const char *label,
                                             int declaration_format, double min, double max)
 {

@@ -28,6 +28,8 @@ void fit(SCROLLBAR *bar)
 
 } // namespace
 
+/// Makes a scroll bar for a variable of the client: the number of the first row on show. It lies or
+/// stands, as its size suggests.
 extern "C" void *scrollbar_new_instance(void *variable, const char *label, int declaration_format)
 {
     Self<CLASS> self(on_class);
@@ -53,6 +55,7 @@ extern "C" void *scrollbar_new_item(const char *name)
 }
 ZL_METHOD(Scrollbar, "new-item", scrollbar_new_item, 0);
 
+/// The number of all rows. It must be positive.
 extern "C" void *scrollbar_set_total_size(double total)
 {
     Self<SCROLLBAR> self(on_instance);
@@ -64,6 +67,7 @@ extern "C" void *scrollbar_set_total_size(double total)
 }
 ZL_METHOD(Scrollbar, "set-total-size", scrollbar_set_total_size, 0);
 
+/// The number of rows on show. It must be positive.
 extern "C" void *scrollbar_set_bar_size(double size)
 {
     Self<SCROLLBAR> self(on_instance);

@@ -7,6 +7,8 @@ using namespace zl;
 
 ZL_CLASS(Slider, Ruler, BAR1D);
 
+/// Makes a slider for a variable of the client, or for none yet. It shows the range from 0 to 1
+/// until "set-min-max", "set-offset" and "set-scale" say otherwise.
 extern "C" void *slider_new_instance(void *variable, const char *label, int declaration_format)
 {
     Self<CLASS> self(on_class);

@@ -140,6 +140,8 @@ void zl::act(BUTTON *button, const CTL_EVENT &event)
 
 // ---- made and freed
 
+/// Makes a button as wide as its label. A click sends the method to the target, with the button as
+/// its argument; for a NULL target it goes to the manager's current object.
 extern "C" void *button_new_instance(const char *method, INSTANCE *target, const char *label)
 {
     Self<CLASS> self(on_class);
@@ -183,6 +185,7 @@ ZL_METHOD(Button, "free", button_free, 0);
 
 // ---- state: 1 at rest, 0 while held
 
+/// 0 lets the button look held down, 1 at rest.
 extern "C" void *button_set_state(int state)
 {
     Self<BUTTON> self(on_instance);
@@ -192,6 +195,7 @@ extern "C" void *button_set_state(int state)
 }
 ZL_METHOD(Button, "set-state", button_set_state, 0);
 
+/// Changes between the two.
 extern "C" void *button_switch_state()
 {
     Self<BUTTON> self(on_instance);
@@ -221,6 +225,8 @@ ZL_METHOD(Button, "cancel-action", button_cancel_action, 0);
 
 // ---- drawing
 
+/// The method that the button sends itself to draw: "default-draw", or "draw-arrow" for an arrow
+/// instead of the label.
 extern "C" void *button_set_draw_method(const char *method)
 {
     Self<BUTTON> self(on_instance);
@@ -239,6 +245,7 @@ extern "C" void *button_draw()
 }
 ZL_METHOD(Button, "draw", button_draw, 0);
 
+/// Draws the button with its label in the middle.
 extern "C" void *button_default_draw()
 {
     Self<BUTTON> self(on_instance);
@@ -249,7 +256,7 @@ extern "C" void *button_default_draw()
 }
 ZL_METHOD(Button, "default-draw", button_default_draw, 0);
 
-// The label says where the arrow points: <, >, ^ or v.
+/// Draws the button with an arrow, to where the label says: <, >, ^ or v.
 extern "C" void *button_draw_arrow()
 {
     Self<BUTTON> self(on_instance);

@@ -36,7 +36,8 @@ void raise(LAYER *layer, INSTANCE *target)
 
 } // namespace
 
-// Shows the layer that the target lies in, then sends the target the method.
+/// An action for "set-action": shows the layer that the target lies in, below the button, and sends
+/// the target the method.
 extern "C" void *button_pop_items_layer()
 {
     Self<BUTTON> self(on_instance);
@@ -58,7 +59,8 @@ extern "C" void *button_pop_items_layer()
 }
 ZL_METHOD(Button, "pop-items-layer", button_pop_items_layer, 0);
 
-// Raises the layers that the button has opened. Without any, it acts like any other button.
+/// An action for "set-action": raises the layers that the button has opened. Without any, it acts
+/// like any other button.
 extern "C" void *button_pop_layer_action()
 {
     Self<BUTTON> self(on_instance);

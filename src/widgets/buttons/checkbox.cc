@@ -34,6 +34,8 @@ bool zl::is_on(const CHECKBOX *box)
     return (box->variable && *box->variable) || (bits && *bits & box->mask);
 }
 
+/// Makes a box that switches an int of the client between 0 and 1. The variable may be NULL: then
+/// the box uses the bits of its field, see "insert-checkbox" of CheckField.
 extern "C" void *checkbox_new_instance(const char *label, int *variable)
 {
     Self<CLASS> self(on_class);
@@ -64,6 +66,7 @@ ZL_METHOD(Checkbox, "free", checkbox_free, 0);
 
 // ---- the flag
 
+/// Stores 1 when the box is on, else 0.
 extern "C" void *checkbox_get_flag(int *flag)
 {
     Self<CHECKBOX> self(on_instance);
@@ -74,7 +77,7 @@ extern "C" void *checkbox_get_flag(int *flag)
 }
 ZL_METHOD(Checkbox, "get-flag", checkbox_get_flag, 0);
 
-// The bits of a field are set by 1 alone, a variable by any number but 0.
+/// Switches the box on with 1 and off with 0.
 extern "C" void *checkbox_set_flag(int flag)
 {
     Self<CHECKBOX> self(on_instance);
@@ -88,6 +91,7 @@ extern "C" void *checkbox_set_flag(int flag)
 }
 ZL_METHOD(Checkbox, "set-flag", checkbox_set_flag, 0);
 
+/// Switches the box the other way round. NULL when it has no flag.
 extern "C" void *checkbox_switch_flag()
 {
     Self<CHECKBOX> self(on_instance);
@@ -98,6 +102,7 @@ extern "C" void *checkbox_switch_flag()
 }
 ZL_METHOD(Checkbox, "switch-flag", checkbox_switch_flag, 0);
 
+/// Switches the box on.
 extern "C" void *checkbox_switch_on()
 {
     Self<CHECKBOX> self(on_instance);
@@ -107,6 +112,7 @@ extern "C" void *checkbox_switch_on()
 }
 ZL_METHOD(Checkbox, "switch-on", checkbox_switch_on, 0);
 
+/// Switches it off.
 extern "C" void *checkbox_switch_off()
 {
     Self<CHECKBOX> self(on_instance);
@@ -116,6 +122,7 @@ extern "C" void *checkbox_switch_off()
 }
 ZL_METHOD(Checkbox, "switch-off", checkbox_switch_off, 0);
 
+/// Binds the box to another int, or to none. Boxes that use the bits of their field refuse it.
 extern "C" void *checkbox_set_variable(int *variable)
 {
     Self<CHECKBOX> self(on_instance);
@@ -138,6 +145,7 @@ extern "C" void *checkbox_set_mask(int mask)
 }
 ZL_METHOD(Checkbox, "set-mask", checkbox_set_mask, 0);
 
+/// What a click on this box does to the others of its field: see CHECK_MASKS.
 extern "C" void *checkbox_set_dependency_masks(int on_1, int on_2, int off_1, int off_2)
 {
     Self<CHECKBOX> self(on_instance);
@@ -147,7 +155,8 @@ extern "C" void *checkbox_set_dependency_masks(int on_1, int on_2, int off_1, in
 }
 ZL_METHOD(Checkbox, "set-dependency-masks", checkbox_set_dependency_masks, 0);
 
-// Bit i of `bits` says whether dependency mask i of this box holds the other box.
+/// Says how this box acts on another one of its field: bit i of `bits` tells whether dependency
+/// mask i of this box holds the other one.
 extern "C" void *checkbox_set_checkfield_bits(CHECKBOX *other, int bits)
 {
     Self<CHECKBOX> self(on_instance);

@@ -46,6 +46,7 @@ void set_dependencies(const CHECKFIELD *field, CHECKBOX *box, int mask)
 
 } // namespace
 
+/// Makes a field whose boxes switch the bits of an int of the client.
 extern "C" void *checkfield_new_instance(const char *name, int *bit_field)
 {
     Self<CLASS> self(on_class);
@@ -67,6 +68,7 @@ extern "C" void *checkfield_new_item(const char *name)
 }
 ZL_METHOD(CheckField, "new-item", checkfield_new_item, 0);
 
+/// Binds the field to another int.
 extern "C" void *checkfield_set_variable(int *bit_field)
 {
     Self<CHECKFIELD> self(on_instance);
@@ -77,6 +79,8 @@ extern "C" void *checkfield_set_variable(int *bit_field)
 }
 ZL_METHOD(CheckField, "set-variable", checkfield_set_variable, 0);
 
+/// The masks that new boxes get with CHECK_AS_FIELD, each rotated to the lowest bit of the box: see
+/// CHECK_MASKS.
 extern "C" void *checkfield_set_dependency_masks(int on_1, int on_2, int off_1, int off_2)
 {
     Self<CHECKFIELD> self(on_instance);
@@ -86,6 +90,8 @@ extern "C" void *checkfield_set_dependency_masks(int on_1, int on_2, int off_1, 
 }
 ZL_METHOD(CheckField, "set-dependency-masks", checkfield_set_dependency_masks, 0);
 
+/// How boxes that are added from now on depend on each other: CHECK_AS_FIELD, CHECK_EXCLUSIVE (one
+/// of them is always on) or CHECK_INDEPENDENT.
 extern "C" void *checkfield_set_mask_mode(int mode)
 {
     Self<CHECKFIELD> self(on_instance);
@@ -97,6 +103,7 @@ ZL_METHOD(CheckField, "set-mask-mode", checkfield_set_mask_mode, 0);
 
 // ---- boxes come and go
 
+/// Adds a box for the bits of a mask that no other box of the field has. NULL when that fails.
 extern "C" void *checkfield_insert_checkbox(CHECKBOX *box, int mask)
 {
     Self<CHECKFIELD> self(on_instance);
@@ -116,6 +123,8 @@ extern "C" void *checkfield_insert_checkbox(CHECKBOX *box, int mask)
 }
 ZL_METHOD(CheckField, "insert-checkbox", checkfield_insert_checkbox, 0);
 
+/// Makes a box and adds it. With a variable of its own it leaves the field's int alone. Returns the
+/// box, or NULL.
 extern "C" void *checkfield_new_checkbox(const char *label, int mask, int *variable)
 {
     Self<CHECKFIELD> self(on_instance);
@@ -139,6 +148,7 @@ ZL_METHOD(CheckField, "remove-inter", checkfield_remove_inter, 0);
 
 // ---- bits. These two answer a pointer to the result, which the next call overwrites.
 
+/// Returns the address of the lowest bit that no box uses, or NULL. The next call overwrites it.
 extern "C" void *checkfield_get_free_mask()
 {
     Self<CHECKFIELD> self(on_instance);
@@ -150,6 +160,7 @@ extern "C" void *checkfield_get_free_mask()
 }
 ZL_METHOD(CheckField, "get-free-mask", checkfield_get_free_mask, 0);
 
+/// Returns the address of the masks of all boxes that are on. The next call overwrites it.
 extern "C" void *checkfield_get_bitfield()
 {
     Self<CHECKFIELD> self(on_instance);
@@ -162,7 +173,7 @@ extern "C" void *checkfield_get_bitfield()
 }
 ZL_METHOD(CheckField, "get-bitfield", checkfield_get_bitfield, 0);
 
-// Switches the boxes as the two masks say, see CHECK_MASKS.
+/// Switches the boxes as two masks say, see CHECK_MASKS, and performs the action of the field.
 extern "C" void *checkfield_check_boxes(int first, int second, const CTL_EVENT *event)
 {
     Self<CHECKFIELD> self(on_instance);

@@ -96,6 +96,7 @@ extern "C" void *combobutton_free()
 }
 ZL_METHOD(ComboButton, "free", combobutton_free, 0);
 
+/// Sent before the list opens. Subclasses bring their labels up to date here.
 extern "C" void *combobutton_get_list()
 {
     Self<CYCLE_BUTTON> self(on_instance);

@@ -98,6 +98,9 @@ bool zl::choose_label(CYCLE_BUTTON *button, int index)
 
 // ---- made and freed
 
+/// Makes a button that shows one of several labels. A click shows the next one and sends the target
+/// its value and the button; the target returns NULL to refuse it. The labels are copied and end
+/// with a NULL label; NULL stands for none.
 extern "C" void *cycle_button_new_instance(const char *method, INSTANCE *target, const char *label,
                                            const BUTTON_LABEL *labels)
 {
@@ -130,6 +133,7 @@ ZL_METHOD(Cycle_Button, "free", cycle_button_free, 0);
 
 // ---- labels
 
+/// Replaces all labels by copies of these, which end with a NULL label, and shows the first one.
 extern "C" void *cycle_button_set_label_list(const BUTTON_LABEL *labels)
 {
     Self<CYCLE_BUTTON> self(on_instance);
@@ -146,6 +150,7 @@ extern "C" void *cycle_button_set_label_list(const BUTTON_LABEL *labels)
 }
 ZL_METHOD(Cycle_Button, "set-label-list", cycle_button_set_label_list, 0);
 
+/// Removes all labels.
 extern "C" void *cycle_button_free_label_list()
 {
     Self<CYCLE_BUTTON> self(on_instance);
@@ -157,7 +162,8 @@ extern "C" void *cycle_button_free_label_list()
 }
 ZL_METHOD(Cycle_Button, "free-label-list", cycle_button_free_label_list, 0);
 
-// Answers the value of a label that asked for the next free one in the caller's entry, too.
+/// Adds a copy of a label. With the value NEXT_FREE_VALUE it gets the smallest free one, which is
+/// also stored in the caller's entry.
 extern "C" void *cycle_button_add_label(BUTTON_LABEL *entry)
 {
     Self<CYCLE_BUTTON> self(on_instance);
@@ -172,7 +178,7 @@ extern "C" void *cycle_button_add_label(BUTTON_LABEL *entry)
 }
 ZL_METHOD(Cycle_Button, "add-label", cycle_button_add_label, 0);
 
-// Of several labels with the value, the last one goes.
+/// Removes the label with this value; the last one, if there are several.
 extern "C" void *cycle_button_remove_label(int value)
 {
     Self<CYCLE_BUTTON> self(on_instance);
@@ -193,7 +199,8 @@ ZL_METHOD(Cycle_Button, "remove-label", cycle_button_remove_label, 0);
 
 // ---- the label on show
 
-// A negative index shows none.
+/// Shows the label with this index, counted from 0, or none for a negative one. The target is not
+/// told.
 extern "C" void *cycle_button_select_labelnr(int index)
 {
     Self<CYCLE_BUTTON> self(on_instance);
@@ -205,6 +212,7 @@ extern "C" void *cycle_button_select_labelnr(int index)
 }
 ZL_METHOD(Cycle_Button, "select-labelnr", cycle_button_select_labelnr, 0);
 
+/// Shows the first label with this value. The target is not told.
 extern "C" void *cycle_button_set_value(int value)
 {
     Self<CYCLE_BUTTON> self(on_instance);
@@ -216,6 +224,7 @@ extern "C" void *cycle_button_set_value(int value)
 }
 ZL_METHOD(Cycle_Button, "set-value", cycle_button_set_value, 0);
 
+/// Stores the value of the label on show.
 extern "C" void *cycle_button_get_value(int *value)
 {
     Self<CYCLE_BUTTON> self(on_instance);
@@ -228,6 +237,7 @@ ZL_METHOD(Cycle_Button, "get-value", cycle_button_get_value, 0);
 
 // ---- choosing
 
+/// Chooses a label as the user would. NULL when there is none, or the target refuses it.
 extern "C" void *cycle_button_label_selected(const char *label)
 {
     Self<CYCLE_BUTTON> self(on_instance);

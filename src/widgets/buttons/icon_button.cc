@@ -11,6 +11,8 @@ ZL_ADDON_USER(IconDescr, IconButton, ICONBUTTON, icon);
 
 enum { inactive_icon, pressed_icon, resting_icon, icon_count };
 
+/// Makes a button with small drawings on its face, one each for an inactive, a pressed and a
+/// resting button: see the add-on IconDescr.
 extern "C" void *iconbutton_new_instance(const char *method, INSTANCE *target, const char *label)
 {
     Self<CLASS> self(on_class);
@@ -34,6 +36,7 @@ extern "C" void *iconbutton_free()
 }
 ZL_METHOD(IconButton, "free", iconbutton_free, 0);
 
+/// Draws the button with the icon for its state.
 extern "C" void *iconbutton_draw_icon_button()
 {
     Self<ICONBUTTON> self(on_instance);

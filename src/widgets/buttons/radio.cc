@@ -9,6 +9,8 @@ using namespace zl;
 
 ZL_CLASS(Radio, Group, RADIO);
 
+/// Makes a group of buttons that exclude each other: the chosen one is inactive until another one
+/// is clicked.
 extern "C" void *radio_new_instance(const char *name)
 {
     Self<CLASS> self(on_class);
@@ -29,6 +31,7 @@ extern "C" void *radio_free()
 }
 ZL_METHOD(Radio, "free", radio_free, 0);
 
+/// Adds a button. Other items are refused.
 extern "C" void *radio_add_inter(ITEM *item)
 {
     Self<RADIO> self(on_instance);
@@ -41,7 +44,7 @@ extern "C" void *radio_add_inter(ITEM *item)
 }
 ZL_METHOD(Radio, "add-inter", radio_add_inter, 0);
 
-// The button before stays as it is, and nothing is sent.
+/// Marks a button as the chosen one, without sending its method. The one before stays inactive.
 extern "C" void *radio_active_this(BUTTON *button)
 {
     Self<RADIO> self(on_instance);
@@ -53,6 +56,7 @@ extern "C" void *radio_active_this(BUTTON *button)
 }
 ZL_METHOD(Radio, "active-this", radio_active_this, 0);
 
+/// Leaves no button chosen.
 extern "C" void *radio_set_all_active()
 {
     Self<RADIO> self(on_instance);

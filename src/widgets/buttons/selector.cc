@@ -37,6 +37,8 @@ std::vector<GROUP *> pages_of(SELECTOR *selector)
 
 } // namespace
 
+/// Makes a group of buttons that choose pages. It shows the chosen page beside itself, in the group
+/// that it stands in, and deletes the hidden ones when it is freed.
 extern "C" void *selector_new_instance(const char *name)
 {
     Self<CLASS> self(on_class);
@@ -60,7 +62,7 @@ extern "C" void *selector_free()
 }
 ZL_METHOD(Selector, "free", selector_free, 0);
 
-// Answers the button of the page.
+/// Adds a page, and returns its new button, which has this size and the name of the page.
 extern "C" void *selector_add_group(GROUP *page, double width, double height)
 {
     Self<SELECTOR> self(on_instance);
@@ -78,6 +80,7 @@ ZL_METHOD(Selector, "add-group", selector_add_group, 0);
 
 // ---- the page on show
 
+/// Shows a page in place of the one before, or none for NULL. The buttons stay as they are.
 extern "C" void *selector_select_group(GROUP *page)
 {
     Self<SELECTOR> self(on_instance);
@@ -93,6 +96,7 @@ extern "C" void *selector_select_group(GROUP *page)
 }
 ZL_METHOD(Selector, "select-group", selector_select_group, 0);
 
+/// Shows the page of a button, and marks the button.
 extern "C" void *selector_active_this(BUTTON *button)
 {
     Self<SELECTOR> self(on_instance);
@@ -114,8 +118,7 @@ extern "C" void *selector_def_add_inter_action()
 }
 ZL_METHOD(Selector, "def-add-inter-action", selector_def_add_inter_action, 0);
 
-// Pages as large as possible are laid out by being shown. They all get their size at once, so that
-// their items are where recorded clicks expect them.
+/// Lays out all pages that are as large as possible, so that recorded clicks find their items.
 extern "C" void *selector_calc_groups()
 {
     Self<SELECTOR> self(on_instance);

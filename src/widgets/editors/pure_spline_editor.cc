@@ -69,6 +69,7 @@ void scale_about_middle(double &min, double &max, double factor)
 
 // ---- made and freed
 
+/// Makes the part of a spline editor that shows the curve, without the controls around it.
 extern "C" void *puresplineeditor_new_instance(const char *name)
 {
     Self<CLASS> self(on_class);
@@ -170,6 +171,7 @@ extern "C" void *puresplineeditor_set_spline_mode(int mode)
 }
 ZL_METHOD(PureSplineEditor, "set-spline-mode", puresplineeditor_set_spline_mode, 0);
 
+/// Inserts a node at u, with the value v. NULL when u is not between two nodes.
 extern "C" void *puresplineeditor_insert_point(double u, double v)
 {
     Self<Editor> self(on_instance);
@@ -179,6 +181,7 @@ extern "C" void *puresplineeditor_insert_point(double u, double v)
 }
 ZL_METHOD(PureSplineEditor, "insert-point", puresplineeditor_insert_point, 0);
 
+/// Deletes the node near this point of the curve's plane.
 extern "C" void *puresplineeditor_delete_point(double u, double v)
 {
     Self<Editor> self(on_instance);

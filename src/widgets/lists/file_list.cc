@@ -331,7 +331,8 @@ extern "C" void *filelist_chose_ready()
 }
 ZL_METHOD(FileList, "chose-ready", filelist_chose_ready, 0);
 
-// The text lies in a buffer of `size` bytes.
+/// Completes the name of a file or directory as far as possible. The text lies in a buffer of
+/// `size` bytes.
 extern "C" void *filelist_complete_input(char *text, int size)
 {
     Self<FILELIST> self(on_instance);

@@ -186,6 +186,8 @@ int g_get_element_at(const PURELIST *list, double u, double x, double y)
 
 // ---- made and freed
 
+/// Makes a list of texts. When the user has clicked on an entry, the list sends the target the
+/// method with itself as argument; `chosen` is the index of the entry.
 extern "C" void *purelist_new_instance(const char *method, INSTANCE *target, const char *name)
 {
     Self<CLASS> self(on_class);
@@ -222,6 +224,8 @@ ZL_METHOD(PureList, "free", purelist_free, 0);
 
 // ---- entries
 
+/// Adds a copy of a text with a key of the client. `mode` is LIST_APPEND or another order. Stores
+/// how many columns and rows of entries are visible; both pointers may be NULL.
 extern "C" void *purelist_add_to_list(const char *string, int key, int mode, int *columns,
                                       int *rows)
 {
@@ -234,6 +238,7 @@ extern "C" void *purelist_add_to_list(const char *string, int key, int mode, int
 }
 ZL_METHOD(PureList, "add-to-list", purelist_add_to_list, 0);
 
+/// Removes the first entry with this text. Stores the visible columns and rows like "add-to-list".
 extern "C" void *purelist_remove_from_list(const char *string, int *columns, int *rows)
 {
     Self<PURELIST> self(on_instance);
@@ -246,6 +251,7 @@ extern "C" void *purelist_remove_from_list(const char *string, int *columns, int
 }
 ZL_METHOD(PureList, "remove-from-list", purelist_remove_from_list, 0);
 
+/// Removes all entries. Stores the visible columns and rows like "add-to-list".
 extern "C" void *purelist_remove_list(int *columns, int *rows)
 {
     Self<PURELIST> self(on_instance);
@@ -256,6 +262,7 @@ extern "C" void *purelist_remove_list(int *columns, int *rows)
 }
 ZL_METHOD(PureList, "remove-list", purelist_remove_list, 0);
 
+/// Returns the STRING_LIST entry with this index, or NULL. It belongs to the list.
 extern "C" void *purelist_get_list_element(int index)
 {
     Self<PURELIST> self(on_instance);
@@ -267,6 +274,8 @@ ZL_METHOD(PureList, "get-list-element", purelist_get_list_element, 0);
 
 // ---- size
 
+/// Makes the cells large enough for a text, if there is one, and stores how many columns and rows
+/// are visible.
 extern "C" void *purelist_recalc_visible(const char *string, int *columns, int *rows)
 {
     Self<PURELIST> self(on_instance);
@@ -352,7 +361,7 @@ extern "C" void *purelist_cancel_action()
 }
 ZL_METHOD(PureList, "cancel-action", purelist_cancel_action, 0);
 
-// One entry per line, the chosen one in brackets.
+/// Copies all entries to the selection of the window: one in a line, the chosen one in brackets.
 extern "C" void *purelist_copy_text_send()
 {
     Self<PURELIST> self(on_instance);

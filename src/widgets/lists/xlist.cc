@@ -112,6 +112,9 @@ void keep_chosen_visible(PURELIST *list)
 
 // ---- made and freed
 
+/// Makes a panel to choose from a list. When the user has confirmed or cancelled his choice, the
+/// target is sent the method with the panel: `result` is the chosen text, or NULL, and `result_key`
+/// its key.
 extern "C" void *xlist_new_instance(const char *method, INSTANCE *target, const char *name)
 {
     Self<CLASS> self(on_class);
@@ -171,6 +174,7 @@ void g_xlist_connect_button(XLIST *list, BUTTON *button, const char *method)
 
 // ---- entries
 
+/// Adds a copy of a text with a key, by which the client recognises it.
 extern "C" void *xlist_add_key_to_list(const char *string, int key)
 {
     Self<XLIST> self(on_instance);
@@ -182,6 +186,7 @@ extern "C" void *xlist_add_key_to_list(const char *string, int key)
 }
 ZL_METHOD(XList, "add-key-to-list", xlist_add_key_to_list, 0);
 
+/// Adds a copy of a text, with the key 0.
 extern "C" void *xlist_add_to_list(const char *string)
 {
     Self<XLIST> self(on_instance);
@@ -190,6 +195,7 @@ extern "C" void *xlist_add_to_list(const char *string)
 }
 ZL_METHOD(XList, "add-to-list", xlist_add_to_list, 0);
 
+/// Removes the first entry with this text.
 extern "C" void *xlist_remove_from_list(const char *string)
 {
     Self<XLIST> self(on_instance);
@@ -202,6 +208,7 @@ extern "C" void *xlist_remove_from_list(const char *string)
 }
 ZL_METHOD(XList, "remove-from-list", xlist_remove_from_list, 0);
 
+/// Removes the first entry with this key.
 extern "C" void *xlist_remove_key_from_list(int key)
 {
     Self<XLIST> self(on_instance);
@@ -216,6 +223,7 @@ extern "C" void *xlist_remove_key_from_list(int key)
 }
 ZL_METHOD(XList, "remove-key-from-list", xlist_remove_key_from_list, 0);
 
+/// Removes all entries.
 extern "C" void *xlist_remove_list()
 {
     Self<XLIST> self(on_instance);
@@ -227,7 +235,8 @@ extern "C" void *xlist_remove_list()
 }
 ZL_METHOD(XList, "remove-list", xlist_remove_list, 0);
 
-// Whoever opened the window of the list fills it; otherwise the list does so itself.
+/// Removes all entries and asks for new ones: whoever opened the window of the list fills it,
+/// otherwise the list does so itself.
 extern "C" void *xlist_refill_list()
 {
     Self<XLIST> self(on_instance);
@@ -243,6 +252,8 @@ extern "C" void *xlist_refill_list()
 }
 ZL_METHOD(XList, "refill-list", xlist_refill_list, 0);
 
+/// The order of entries that are added from now on: LIST_APPEND, LIST_SORTED, LIST_SLASH_FIRST or
+/// LIST_PARENTHESIS_FIRST.
 extern "C" void *xlist_set_sorting_mode(int mode)
 {
     Self<XLIST> self(on_instance);
@@ -252,6 +263,7 @@ extern "C" void *xlist_set_sorting_mode(int mode)
 }
 ZL_METHOD(XList, "set-sorting-mode", xlist_set_sorting_mode, 0);
 
+/// Returns NULL when there are entries.
 extern "C" void *xlist_list_is_empty()
 {
     Self<XLIST> self(on_instance);
@@ -282,7 +294,7 @@ extern "C" void *xlist_calc_inter()
 }
 ZL_METHOD(XList, "calc-inter", xlist_calc_inter, 0);
 
-// Clients that need no buttons or no text field take them out.
+/// Removes the members of a class, such as Button or Input, for clients that need only the list.
 extern "C" void *xlist_strip(CLASS *isa)
 {
     Self<XLIST> self(on_instance);

@@ -75,12 +75,12 @@ extern "C" void *xlist_chose_changed(PURELIST *)
 }
 ZL_METHOD(XList, "chose-changed", xlist_chose_changed, 0);
 
-// Several entries may have the same text: the marked one comes first.
+/// Confirms the choice, as "Ok" does.
 extern "C" void *xlist_chose_ready()
 {
     Self<XLIST> self(on_instance);
     if (!self) return self.refuse();
-    const STRING_LIST *entry = chosen_entry(self);
+    const STRING_LIST *entry = chosen_entry(self); // others may have the same text
     if (!entry || !is_chosen(self, entry)) entry = send(self, "focus-element", self->choice);
     self->name_key = entry ? entry->key : 0;
     self->result = self->choice[0] ? self->choice : nullptr;
@@ -107,6 +107,7 @@ extern "C" void *xlist_call_chose_ready()
 }
 ZL_METHOD(XList, "call-chose-ready", xlist_call_chose_ready, 0);
 
+/// Ends the choice without a result, as "cancel" does.
 extern "C" void *xlist_chose_cancel()
 {
     Self<XLIST> self(on_instance);
@@ -120,6 +121,7 @@ ZL_METHOD(XList, "chose-cancel", xlist_chose_cancel, 0);
 
 // ---- finding entries
 
+/// Marks the first entry with this text and shows it. Returns the entry, or NULL.
 extern "C" void *xlist_focus_element(const char *string)
 {
     Self<XLIST> self(on_instance);
@@ -142,7 +144,8 @@ extern "C" void *xlist_focus_element(const char *string)
 }
 ZL_METHOD(XList, "focus-element", xlist_focus_element, 0);
 
-// The text lies in a buffer of `size` bytes.
+/// Completes a text as far as the entries that begin with it agree. The text lies in a buffer of
+/// `size` bytes. NULL when there is no such entry.
 extern "C" void *xlist_complete_input(char *text, int size)
 {
     Self<XLIST> self(on_instance);
@@ -160,7 +163,7 @@ extern "C" void *xlist_complete_input(char *text, int size)
 }
 ZL_METHOD(XList, "complete-input", xlist_complete_input, 0);
 
-// The user can type at once.
+/// Gives the keyboard to the text field.
 extern "C" void *xlist_activate_input()
 {
     Self<XLIST> self(on_instance);

@@ -172,6 +172,7 @@ extern "C" void *multieditor_delete_variable(int id)
 }
 ZL_METHOD(MultiEditor, "delete-variable", multieditor_delete_variable, 0);
 
+/// Lets the user edit this variable, and rename or delete it if its flags allow that.
 extern "C" void *multieditor_activate_variable(int id)
 {
     Self<MULTIEDITOR> self(on_instance);
@@ -183,6 +184,7 @@ extern "C" void *multieditor_activate_variable(int id)
 }
 ZL_METHOD(MultiEditor, "activate-variable", multieditor_activate_variable, 0);
 
+/// Leaves no variable active, if the active one allows that. The name field then makes new ones.
 extern "C" void *multieditor_deactivate_variable()
 {
     Self<MULTIEDITOR> self(on_instance);

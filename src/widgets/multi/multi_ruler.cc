@@ -485,6 +485,8 @@ extern "C" void *multiruler_throw_local_msg(const MR_DESCR *variable, int code)
 }
 ZL_METHOD(MultiRuler, "throw-local-msg", multiruler_throw_local_msg, 0);
 
+/// For subclasses: sends the target a code and the address of the identifier that
+/// "fill-msg-interface" has stored.
 extern "C" void *multiruler_throw_global_msg(int code)
 {
     Self<MULTIRULER> self(on_instance);

@@ -59,6 +59,8 @@ void zl::set_focus(PUREMULTIRULER *axis, PMRV_DESCR *mark)
 
 // ---- made and freed
 
+/// Makes an axis that shows numbers from 0 to 1 as marks. What the user does is sent to the target:
+/// the bits PMR_CREATED ... and the address of a PMR_MSG, or NULL.
 extern "C" void *puremultiruler_new_instance(const char *name)
 {
     Self<CLASS> self(on_class);
@@ -112,6 +114,7 @@ ZL_METHOD(PureMultiRuler, "update", puremultiruler_update, 0);
 
 // ---- marks
 
+/// Adds a mark and stores its identifier.
 extern "C" void *puremultiruler_add_value(int *id, double value)
 {
     return with_axis([=](PUREMULTIRULER *axis) {
@@ -125,6 +128,7 @@ extern "C" void *puremultiruler_add_value(int *id, double value)
 }
 ZL_METHOD(PureMultiRuler, "add-value", puremultiruler_add_value, 0);
 
+/// Removes a mark.
 extern "C" void *puremultiruler_remove_value(int id)
 {
     return with_mark(id, "puremultiruler remove value: no description for identifier.",
@@ -136,6 +140,7 @@ extern "C" void *puremultiruler_remove_value(int id)
 }
 ZL_METHOD(PureMultiRuler, "remove-value", puremultiruler_remove_value, 0);
 
+/// Moves a mark.
 extern "C" void *puremultiruler_set_value(int id, double value)
 {
     return with_mark(id, no_such_value, [=](PUREMULTIRULER *axis, PMRV_DESCR *mark) {
@@ -145,12 +150,14 @@ extern "C" void *puremultiruler_set_value(int id, double value)
 }
 ZL_METHOD(PureMultiRuler, "set-value", puremultiruler_set_value, 0);
 
+/// Stores where a mark stands.
 extern "C" void *puremultiruler_get_value(int id, double *value)
 {
     return with_mark(id, no_such_value, [=](auto *, PMRV_DESCR *mark) { *value = mark->value; });
 }
 ZL_METHOD(PureMultiRuler, "get-value", puremultiruler_get_value, 0);
 
+/// Replaces the flags of a mark (PMRV_DRAWABLE ...), except those that the axis keeps itself.
 extern "C" void *puremultiruler_set_value_flags(int id, int flags)
 {
     return with_mark(id, no_such_value, [=](PUREMULTIRULER *axis, PMRV_DESCR *mark) {
@@ -160,6 +167,7 @@ extern "C" void *puremultiruler_set_value_flags(int id, int flags)
 }
 ZL_METHOD(PureMultiRuler, "set-value-flags", puremultiruler_set_value_flags, 0);
 
+/// Sets, clears or toggles some of them: MR_SET_BITS, MR_CLEAR_BITS or MR_TOGGLE_BITS.
 extern "C" void *puremultiruler_chg_value_flags(int id, int mode, int bits)
 {
     Self<PUREMULTIRULER> self(on_instance);
@@ -172,31 +180,35 @@ extern "C" void *puremultiruler_chg_value_flags(int id, int mode, int bits)
 }
 ZL_METHOD(PureMultiRuler, "chg-value-flags", puremultiruler_chg_value_flags, 0);
 
+/// Stores the flags of a mark.
 extern "C" void *puremultiruler_get_value_flags(int id, int *flags)
 {
     return with_mark(id, no_such_value, [=](auto *, PMRV_DESCR *mark) { *flags = mark->flags; });
 }
 ZL_METHOD(PureMultiRuler, "get-value-flags", puremultiruler_get_value_flags, 0);
 
+/// The flags of marks that are added from now on.
 extern "C" void *puremultiruler_set_def_vflags(int flags)
 {
     return with_axis([=](PUREMULTIRULER *axis) { axis->default_flags = flags; });
 }
 ZL_METHOD(PureMultiRuler, "set-def-vflags", puremultiruler_set_def_vflags, 0);
 
+/// Gives a mark the focus: the mouse then moves it.
 extern "C" void *puremultiruler_activate_value(int id)
 {
     return with_mark(id, "puremultiruler activate-value: value identifier unknown.", set_focus);
 }
 ZL_METHOD(PureMultiRuler, "activate-value", puremultiruler_activate_value, 0);
 
+/// Leaves no mark with the focus.
 extern "C" void *puremultiruler_deactivate_value()
 {
     return with_axis([](PUREMULTIRULER *axis) { set_focus(axis, nullptr); });
 }
 ZL_METHOD(PureMultiRuler, "deactivate-value", puremultiruler_deactivate_value, 0);
 
-// Widens the interval that the caller passes.
+/// Widens the interval that the caller passes, until it holds all marks.
 extern "C" void *puremultiruler_get_bnd_box(double *min, double *max)
 {
     return with_axis([=](PUREMULTIRULER *axis) {
@@ -210,6 +222,7 @@ ZL_METHOD(PureMultiRuler, "get-bnd-box", puremultiruler_get_bnd_box, 0);
 
 // ---- the axis
 
+/// Shows the axis between these two numbers.
 extern "C" void *puremultiruler_set_visarea(double lower, double upper)
 {
     return with_axis([=](PUREMULTIRULER *axis) {
@@ -222,6 +235,7 @@ extern "C" void *puremultiruler_set_visarea(double lower, double upper)
 }
 ZL_METHOD(PureMultiRuler, "set-visarea", puremultiruler_set_visarea, 0);
 
+/// Stores the two numbers.
 extern "C" void *puremultiruler_get_visarea(double *lower, double *upper)
 {
     return with_axis([=](PUREMULTIRULER *axis) {
@@ -231,6 +245,7 @@ extern "C" void *puremultiruler_get_visarea(double *lower, double *upper)
 }
 ZL_METHOD(PureMultiRuler, "get-visarea", puremultiruler_get_visarea, 0);
 
+/// PMR_VALUE_MODE lets the mouse move marks, PMR_SCALE_MODE the axis.
 extern "C" void *puremultiruler_set_mode(int mode)
 {
     return with_axis([=](PUREMULTIRULER *axis) {
@@ -240,24 +255,28 @@ extern "C" void *puremultiruler_set_mode(int mode)
 }
 ZL_METHOD(PureMultiRuler, "set-mode", puremultiruler_set_mode, 0);
 
+/// Stores the mode.
 extern "C" void *puremultiruler_get_mode(int *mode)
 {
     return with_axis([=](PUREMULTIRULER *axis) { *mode = axis->mode; });
 }
 ZL_METHOD(PureMultiRuler, "get-mode", puremultiruler_get_mode, 0);
 
+/// What is drawn, and what the user may do (PMR_DRAW_MARKS ...).
 extern "C" void *puremultiruler_set_flags(int flags)
 {
     return with_axis([=](PUREMULTIRULER *axis) { axis->flags = flags; });
 }
 ZL_METHOD(PureMultiRuler, "set-flags", puremultiruler_set_flags, 0);
 
+/// Stores these flags.
 extern "C" void *puremultiruler_get_flags(int *flags)
 {
     return with_axis([=](PUREMULTIRULER *axis) { *flags = axis->flags; });
 }
 ZL_METHOD(PureMultiRuler, "get-flags", puremultiruler_get_flags, 0);
 
+/// Sets, clears or toggles some of them.
 extern "C" void *puremultiruler_change_flags(int mode, int bits)
 {
     Self<PUREMULTIRULER> self(on_instance);

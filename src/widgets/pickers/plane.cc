@@ -286,6 +286,8 @@ extern "C" void *plane_config_modified()
 }
 ZL_METHOD(Plane, "config-modified", plane_config_modified, 0);
 
+/// Opens the window with the settings of the pad, or closes it. The right mouse button does so,
+/// too.
 extern "C" void *plane_toggle_config_layer()
 {
     Self<PLANE> self(on_instance);
@@ -303,6 +305,7 @@ ZL_METHOD(Plane, "toggle-config-layer", plane_toggle_config_layer, 0);
 
 // ---- the values and the variables
 
+/// The usual way to write the values into the variables.
 extern "C" void *plane_default_eval()
 {
     Self<PLANE> self(on_instance);
@@ -325,7 +328,7 @@ extern "C" void *plane_inv_default_eval()
 }
 ZL_METHOD(Plane, "inv-default-eval", plane_inv_default_eval, 0);
 
-// The values count half turns, the variables degrees.
+/// For "set-eval", with "inv-rot-eval": the values count half turns, the variables degrees.
 extern "C" void *plane_rot_eval()
 {
     Self<PLANE> self(on_instance);
@@ -347,6 +350,7 @@ extern "C" void *plane_inv_rot_eval()
 }
 ZL_METHOD(Plane, "inv-rot-eval", plane_inv_rot_eval, 0);
 
+/// Shows what the variables hold now.
 extern "C" void *plane_update()
 {
     Self<PLANE> self(on_instance);

@@ -213,6 +213,7 @@ extern "C" void *sphere_inv_default_eval()
 }
 ZL_METHOD(Sphere, "inv-default-eval", sphere_inv_default_eval, 0);
 
+/// Shows what the variables hold now.
 extern "C" void *sphere_update()
 {
     Self<SPHERE> self(on_instance);

@@ -45,6 +45,9 @@ void read_settings()
 
 // ---- made and freed
 
+/// Makes a text field for a variable of the client, or for none yet. `max_size` counts the
+/// characters of the longest text and its final 0; a text variable (dfString) must have at least as
+/// many bytes.
 extern "C" void *input_new_instance(void *variable, const char *name, int declaration_format,
                                     int max_size)
 {
@@ -117,6 +120,7 @@ ZL_METHOD(Input, "write-history", input_write_history, 0);
 
 // ---- the variable
 
+/// Binds the field to another variable, or to none for NULL: dfInt, dfFloat, dfDouble or dfString.
 extern "C" void *input_set_var_and_type(void *variable, int declaration_format)
 {
     Self<INPUT> self(on_instance);
@@ -132,6 +136,7 @@ extern "C" void *input_set_var_and_type(void *variable, int declaration_format)
 }
 ZL_METHOD(Input, "set-var-and-type", input_set_var_and_type, 0);
 
+/// Binds the field to another variable of the same type, or to none.
 extern "C" void *input_set_variable(void *variable)
 {
     Self<INPUT> self(on_instance);
@@ -140,6 +145,7 @@ extern "C" void *input_set_variable(void *variable)
 }
 ZL_METHOD(Input, "set-variable", input_set_variable, 0);
 
+/// Says that the variable is of another type.
 extern "C" void *input_set_type(int declaration_format)
 {
     Self<INPUT> self(on_instance);
@@ -148,6 +154,7 @@ extern "C" void *input_set_type(int declaration_format)
 }
 ZL_METHOD(Input, "set-type", input_set_type, 0);
 
+/// Stores the type of the variable.
 extern "C" void *input_get_type(int *declaration_format)
 {
     Self<INPUT> self(on_instance);
@@ -158,7 +165,7 @@ extern "C" void *input_get_type(int *declaration_format)
 }
 ZL_METHOD(Input, "get-type", input_get_type, 0);
 
-// The size of the text with its final 0. A text variable must have at least as many bytes.
+/// The size of the longest text with its final 0. A text variable must have at least as many bytes.
 extern "C" void *input_set_max_size(int size)
 {
     Self<INPUT> self(on_instance);
@@ -170,7 +177,7 @@ extern "C" void *input_set_max_size(int size)
 }
 ZL_METHOD(Input, "set-max-size", input_set_max_size, 0);
 
-// Takes a pointer to a value of the variable's type.
+/// The value that a second click stores. Takes a pointer to a value of the variable's type.
 extern "C" void *input_set_default_value(const void *value)
 {
     Self<INPUT> self(on_instance);
@@ -185,7 +192,8 @@ ZL_METHOD(Input, "set-default-value", input_set_default_value, 0);
 
 // ---- other settings
 
-// "%1$" stands for the value and "%2$" for the label, as in "%2$s: %1$.3f".
+/// How the value is printed while nobody types. "%1$" stands for the value and "%2$" for the label,
+/// as in "%2$s: %1$.3f".
 extern "C" void *input_set_print_format(const char *format)
 {
     Self<INPUT> self(on_instance);
@@ -198,6 +206,8 @@ extern "C" void *input_set_print_format(const char *format)
 }
 ZL_METHOD(Input, "set-print-format", input_set_print_format, 0);
 
+/// Names the method that stores the text in the variable, and the one that shows the variable as
+/// text.
 extern "C" void *input_set_eval(const char *eval, const char *inv_eval)
 {
     Self<INPUT> self(on_instance);
@@ -209,6 +219,8 @@ extern "C" void *input_set_eval(const char *eval, const char *inv_eval)
 }
 ZL_METHOD(Input, "set-eval", input_set_eval, 0);
 
+/// The method that the field sends itself when the user presses Tab. Usually the next field gets
+/// the keyboard; "complete-from-instance" lets the target complete the text.
 extern "C" void *input_set_tab_action(const char *method)
 {
     Self<INPUT> self(on_instance);

@@ -292,6 +292,7 @@ ITEM *next_field(ITEM *self, const G_LIST *fields, bool backwards)
 
 } // namespace
 
+/// Gives the keyboard to the next field of the layer, or to the one before.
 extern "C" void *input_goto_next_input_send(int backwards)
 {
     Self<INPUT> self(on_instance);
@@ -311,7 +312,7 @@ extern "C" void *input_goto_next_input_send(int backwards)
 }
 ZL_METHOD(Input, "goto-next-input-send", input_goto_next_input_send, 0);
 
-// A tab action: the target completes the text as far as it can.
+/// A tab action: the target is sent "complete-input" with the text and its size.
 extern "C" void *input_complete_from_instance()
 {
     Self<INPUT> self(on_instance);

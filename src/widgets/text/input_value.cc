@@ -181,7 +181,7 @@ extern "C" void *input_inv_default_eval()
 }
 ZL_METHOD(Input, "inv-default-eval", input_inv_default_eval, 0);
 
-// What the user is typing stays until the variable changes.
+/// Shows what the variable holds now. What the user is typing stays until the variable changes.
 extern "C" void *input_update()
 {
     Self<INPUT> self(on_instance);

@@ -89,6 +89,8 @@ void draw_again(PROMPT *prompt, const GRECT &place)
 
 } // namespace
 
+/// Makes a button that asks for a line of text, after a text on display, and sends the target a
+/// copy, which the target owns. New programs take Input.
 extern "C" void *prompt_new_instance(const char *method, INSTANCE *target, const char *label,
                                      const char *display)
 {
@@ -121,6 +123,7 @@ extern "C" void *prompt_free()
 }
 ZL_METHOD(Prompt, "free", prompt_free, 0);
 
+/// The text in front of what the user types.
 extern "C" void *prompt_set_display(const char *text)
 {
     Self<PROMPT> self(on_instance);
@@ -130,6 +133,8 @@ extern "C" void *prompt_set_display(const char *text)
 }
 ZL_METHOD(Prompt, "set-display", prompt_set_display, 0);
 
+/// Where the user types: x, lower edge, width and height in the group. With -1 for x and y this is
+/// the row of the button.
 extern "C" void *prompt_set_prompt_region(double x, double y, double width, double height)
 {
     Self<PROMPT> self(on_instance);

@@ -11,6 +11,7 @@ using namespace zl;
 ZL_CLASS(Textmessage, Item, TEXTMESSAGE);
 ZL_CLASS(StaticText, Textmessage, TEXTMESSAGE);
 
+/// Makes an item that shows a text in a pressed-in frame.
 extern "C" void *textmessage_new_instance(const char *text)
 {
     Self<CLASS> self(on_class);
@@ -35,6 +36,7 @@ extern "C" void *textmessage_free()
 }
 ZL_METHOD(Textmessage, "free", textmessage_free, 0);
 
+/// Shows a copy of another text, or none for NULL.
 extern "C" void *textmessage_set_text(const char *text)
 {
     Self<TEXTMESSAGE> self(on_instance);
@@ -47,7 +49,7 @@ extern "C" void *textmessage_set_text(const char *text)
 }
 ZL_METHOD(Textmessage, "set-text", textmessage_set_text, 0);
 
-// Answers the buffer, with as much of the text as it holds.
+/// Copies as much of the text as the buffer holds, and returns the buffer.
 extern "C" void *textmessage_get_text(char *buffer, int length)
 {
     Self<TEXTMESSAGE> self(on_instance);
@@ -58,7 +60,7 @@ extern "C" void *textmessage_get_text(char *buffer, int length)
 }
 ZL_METHOD(Textmessage, "get-text", textmessage_get_text, 0);
 
-// A wrong flag leaves its direction as it was.
+/// Where the text stands: the sum of a horizontal and a vertical flag, such as afLeft + afTop.
 extern "C" void *textmessage_set_align(int flags)
 {
     Self<TEXTMESSAGE> self(on_instance);
@@ -86,6 +88,7 @@ extern "C" void *textmessage_set_align(int flags)
 }
 ZL_METHOD(Textmessage, "set-align", textmessage_set_align, 0);
 
+/// bfBorder for a frame, bfNoBorder for none.
 extern "C" void *textmessage_change_border(int border)
 {
     Self<TEXTMESSAGE> self(on_instance);
@@ -123,6 +126,7 @@ ZL_METHOD(Textmessage, "draw", textmessage_draw, 0);
 
 // ---- without a frame
 
+/// Makes an item that shows a text without a frame.
 extern "C" void *statictext_new_instance(const char *name, const char *text)
 {
     Self<CLASS> self(on_class);
