@@ -11,6 +11,7 @@ namespace
 {
 
 constexpr double unlimited = 1e37;
+constexpr double start_width = 2.65, start_group = start_width + 0.5, whole_width = 11.5;
 
 // (x, y) is the lower left corner.
 ITEM *placed(ITEM *item, double x, double y, double width, double height = 1)
@@ -38,12 +39,13 @@ ITEM *slider(const char *name, Value &variable, double min, double max, double o
 ITEM *runs()
 {
     auto text = [](const char *label, double y) {
-        return placed(new_item(StaticText, I_Name, label, I_Text, label, I_End), 0, y, 2, 0.6);
+        return placed(new_item(StaticText, I_Name, label, I_Text, label, I_End), 0, y, start_width,
+                      0.6);
     };
     auto start = [](const char *label, const char *method, double y) {
         ITEM *made = button(label, method);
         send(made, "set-color-index", start_color);
-        return placed(made, 0, y, 2);
+        return placed(made, 0, y, start_width);
     };
     return group("move", bfBorder,
                  {text("  move", 0.6), text("points", 1.3), start("start   1", "point-moving", 2.4),
@@ -55,7 +57,9 @@ ITEM *runs()
 ITEM *parameters()
 {
     MOVING_INFO &info = g_moving_info;
-    auto row = [](ITEM *bar, double y) { return placed(bar, 0, y, 8.5); };
+    auto row = [](ITEM *bar, double y) {
+        return placed(bar, 0, y, whole_width - start_group - 0.5);
+    };
     ITEM *main_time =
         new_item(Ruler, I_Name, "manag main time", I_Var, &g_maintime, dfDouble, I_MinMax,
                  -unlimited, unlimited, I_Offset, 0.0, I_Scale, 1.0, I_StepSize, 0.2, I_End);
@@ -80,8 +84,9 @@ ITEM *polygons()
 ITEM *panel()
 {
     ITEM *whole = group("project move-trace", titled,
-                        {placed(runs(), 0, 7.5, 2.5, 7.5), placed(parameters(), 2.5, 7.5, 9, 7.5),
-                         placed(polygons(), 0, 14.5, 11.5, 3.5)});
+                        {placed(runs(), 0, 7.5, start_group, 7.5),
+                         placed(parameters(), start_group, 7.5, whole_width - start_group, 7.5),
+                         placed(polygons(), 0, 14.5, whole_width, 3.5)});
     send(whole, "set-pref-size", 12.0, 12.25);
     return whole;
 }

@@ -41,8 +41,11 @@ Rows fit_rows(CONTROLDEVICE *device, const char *text, double height, double d)
     return {1, row, row <= height ? 0 : row <= height + margin ? -d : -margin};
 }
 
-std::string cut_to_width(CONTROLDEVICE *device, std::string line, double width)
+// A line that fits without the margin is left whole.
+std::string cut_to_width(CONTROLDEVICE *device, std::string line, double width, double margin)
 {
+    if (device->stringwidth(line.c_str()) <= width) return line;
+    width -= margin;
     while (!line.empty() && device->stringwidth(line.c_str()) > width) line.pop_back();
     return line;
 }
@@ -58,7 +61,7 @@ void g_print_label(CONTROLDEVICE *device, double d, const char *text, int horizo
     for (int i = 0; i < rows.count; i++) {
         size_t length = strcspn(text, "\n");
         std::string line =
-            cut_to_width(device, {text, std::min(length, longest_line)}, right - left - margin);
+            cut_to_width(device, {text, std::min(length, longest_line)}, right - left, margin);
         text += length;
         if (*text) text++;
 
@@ -67,6 +70,7 @@ void g_print_label(CONTROLDEVICE *device, double d, const char *text, int horizo
         double x = horizontal == 0   ? (left + right - width) / 2 + d
                    : horizontal == 1 ? right - margin - width
                                      : left + margin;
+        x = std::max(std::min(x, right - width), left);
         double y = vertical == 0
                        ? top + rows.pad + (i + 0.5) * (height - 2 * rows.pad) / rows.count + half
                    : vertical == 2 ? bottom - margin - (rows.count - i - 1.5) * rows.pitch - half

@@ -23,7 +23,7 @@ const char *const rgb_name[] = {"red", "green", "blue"};
 const char *const hsv_name[] = {"hue", "saturation", "value"};
 constexpr int rgb_color[] = {RED_COLOR, GREEN_COLOR, BLUE_COLOR};
 constexpr VEC3 NoColor = {1e10, 1e10, 1e10};
-constexpr double switch_width = 1.0 / 9, swatch_width = 1.0 / 8; // shares of the whole
+constexpr double switch_width = 1.0 / 8, swatch_width = 1.0 / 9; // shares of the whole
 constexpr double least_change = 1e-7;                            // squared
 
 // While bars only follow the variable, nothing that they do to their copy goes back into it.

@@ -35,6 +35,7 @@ TEST_F(Drawing, LabelsFitTheirRectangle)
         {"ab", 2, 0.5, 2, 0, "0.02 0.429 ab"}, // exactly as high as the text
         {"ab", 2, 0.4, 2, 0, ""},
         {"abcdef", 1, 1, 2, 0, "0.02 0.679 abc"},
+        {"abcd", 1, 1, 0, 0, "0 0.679 abcd"}, // exactly as wide as the text
         {"ab", 0, 1, 2, 0, ""},
     };
     for (auto &label : cases) {
