@@ -5,7 +5,9 @@
 #include "colorbar/color_map.hh"
 #include "colorbar/colors.hh"
 #include "devices/recording_device.hh"
+#include "devices/rendered.hh"
 #include "printed.hh"
+#include "scratch_directory.hh"
 #include "zolpa/widgets.h"
 
 using namespace zl;
@@ -199,6 +201,17 @@ TEST(Drawing, OncePerFrameWithItsLabels)
     EXPECT_TRUE(same(device.texts.back().color, black)); // white would vanish
     EXPECT_EQ(labels, " 0.000 0.500 1.000");
     EXPECT_EQ(device.attribute<int>(G_LIGHT_MODEL), 1);
+}
+
+TEST(Drawing, ABarIsPartOfAnExportedScene)
+{
+    ScratchDirectory scratch;
+    RecordingDevice device;
+    Bar bar;
+    ASSERT_TRUE(send(bar, "rayshade"));
+    EXPECT_NE(text_of("zolpa.ray").find("triangle"), std::string::npos);
+    send(Colorbar, "display-instances"); // of the next frame
+    EXPECT_TRUE(device.patches.empty());
 }
 
 TEST(Drawing, WireFramesShowTheIsolines)

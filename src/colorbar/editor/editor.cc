@@ -22,7 +22,7 @@ const BUTTON_LABEL oormlabels[] = {{CB_OOR_NONE_CLAMP, "none/texture clamp"},
                                    {CB_OOR_MINMAX, "min/max color"},
                                    {}};
 
-constexpr double layer_width = 10.5, full_height = 23.5;
+constexpr double layer_width = 12, full_height = 23.5; // labels need all of the window
 
 // A layer with its "dismiss" button. Its label has the bar's title, a separator and `topic`.
 LAYER *new_layer(const COLORBAR *bar, const char *topic, char separator, double width,
@@ -64,10 +64,9 @@ LAYER *new_values_layer(COLORBAR *bar)
     return layer;
 }
 
-// It is the largest, since a partition needs room for the panel of an area inside its own.
 LAYER *new_modules_layer(COLORBAR *bar)
 {
-    LAYER *layer = new_layer(bar, "mapping", ' ', 12, full_height);
+    LAYER *layer = new_layer(bar, "mapping", ' ', layer_width, full_height);
     ITEM *mode = choice(ComboButton, "border-mode", oormlabels, bar->oor_mode, bar, "set-oormode");
     watch(bar->choices[oor_choice], Reply(mode));
     add(layer, {labelled("border-mode-group", bfBorder, "border mode", "Out of Range:", mode),

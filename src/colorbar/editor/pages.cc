@@ -64,7 +64,9 @@ ITEM *format_field(char *pattern)
 
 ITEM *titled_color(const char *name, double *color, ITEM *more = nullptr)
 {
-    return group(name, nullptr, titled, more ? 5.5 : 4.5, {color_selector(name, color), more});
+    ITEM *colors = color_selector(name, color);
+    send(colors, "set-label", "color"); // the title says which one
+    return group(name, nullptr, titled, more ? 5.5 : 4.5, {colors, more});
 }
 
 ITEM *remembered_choice(COLORBAR *bar, int place, ITEM *button)

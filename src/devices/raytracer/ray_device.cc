@@ -324,6 +324,7 @@ extern "C" void *root_rayshade()
         ray->transform(G_MODE_SET, G_MATRIX_VIEW, state.view);
         ray->transform(G_MODE_SET, G_MATRIX_PROJECTION, state.projection);
         send(self, "display");
+        if (CLASS *colorbars = class_named("Colorbar")) send(colorbars, "display-instances");
     }
     const bool is_written = finish_file(*info_of(ray));
     send(ray, "delete");
