@@ -118,12 +118,12 @@ extern "C" void *multieditor_new_instance(const char *name)
     editor->name_field =
         new_item(Input, I_Name, "new var input", I_Label, "new variable", I_Var,
                  editor->name_buffer, dfString, sizeof editor->name_buffer, I_Instance, editor,
-                 I_Method, "eval-input", I_RSize, 0.3, 1, I_FillMode, mfSouthEast, I_End);
+                 I_Method, "eval-input", I_RSize, 0.277, 1, I_FillMode, mfSouthEast, I_End);
     editor->delete_button =
         new_item(Button, I_Name, "delete current button", I_Label, "Delete", I_Instance, editor,
-                 I_Method, "eval-del-btn", I_RSize, 0.16, 1, I_FillMode, mfSouthWest, I_End);
+                 I_Method, "eval-del-btn", I_RSize, 0.1625, 1, I_FillMode, mfSouthWest, I_End);
     send(editor->value_ruler, "set-rel-size-mode", 1, 1);
-    send(editor->value_ruler, "set-pref-size", 0.54, 1.0);
+    send(editor->value_ruler, "set-pref-size", 0.5605, 1.0);
     send(editor->values_group, "calc-inter");
     send(editor->values_group, "add-inter", editor->name_field);
     send(editor->values_group, "add-inter", editor->delete_button);

@@ -46,8 +46,8 @@ void add_row(GROUP *group, const Setting &setting, ITEM *control)
 {
     send(group, "add-inter",
          new_item(Group, I_Name, setting.row, I_Size, 7, 1, I_RSizeX, 1, I_Item,
-                  new_item(StaticText, I_Name, setting.text_name, I_Text, setting.text, I_Size,
-                           4.25, 1, I_FillMode, mfNorthWest, I_End),
+                  new_item(StaticText, I_Name, setting.text_name, I_Text, setting.text, I_Size, 3.8,
+                           1, I_FillMode, mfNorthWest, I_End),
                   I_Item, control, I_End));
 }
 
@@ -84,7 +84,7 @@ ITEM *scale_button(MULTIRULER *ruler)
 LAYER *new_config_layer(MULTIRULER *ruler)
 {
     LAYER *layer = new_item(Layer, I_Name, format("config-%s", ruler->name).c_str(), I_Label,
-                            format("Config: %s", ruler->name).c_str(), I_Size, 8, 17, I_Item,
+                            format("Config: %s", ruler->name).c_str(), I_Size, 8.5, 17, I_Item,
                             dismiss_button("close-config", ruler, "close-config"), I_End);
     RULERCONFIG *config = ruler->config;
     add_fields(add_section(layer, ruler->isa->name, 5.25), ruler, "set-pmr-visarea",

@@ -60,20 +60,21 @@ void make_zoom_row(MULTIRULER *ruler)
     send(row, "add-inter", ruler->position_ruler);
 }
 
+// The labels just fit when the ruler is 11 units wide.
 void make_general_row(MULTIRULER *ruler)
 {
     GROUP *row = ruler->general_group = new_row("general", 0);
-    add_button(row, {Button, "get help", "?", "show-help-text", 0.08}, ruler->pure, mfNorthWest);
+    add_button(row, {Button, "get help", "?", "show-help-text", 0.05}, ruler->pure, mfNorthWest);
     const ButtonRow buttons[] = {
-        {Button, "get-config-menu", "Configure", "open-config", 0.21},
-        {Button, "activate-variable-button", "Activate", "open-value-xlist", 0.19},
-        {Button, "deactivate-variable-button", "Deactivate", "deactivate-variable", 0.24}};
+        {Button, "get-config-menu", "Configure", "open-config", 0.231},
+        {Button, "activate-variable-button", "Activate", "open-value-xlist", 0.208},
+        {Button, "deactivate-variable-button", "Deactivate", "deactivate-variable", 0.254}};
     for (const ButtonRow &button : buttons) add_button(row, button, ruler, mfNorthWest);
     // The label names the mode that a click leads to.
     const BUTTON_LABEL modes[] = {
         {PMR_VALUE_MODE, "Scale Mode"}, {PMR_SCALE_MODE, "Value Mode"}, {0, nullptr}};
     ITEM *mode = send(Cycle_Button, "new-instance", "set-mode", ruler, mode_button, &modes[0]);
-    set_share(mode, 0.28, mfNorthWest);
+    set_share(mode, 0.257, mfNorthWest);
     send(mode, "set-redraw-flag", 0);
     send(row, "add-inter", mode);
 }
