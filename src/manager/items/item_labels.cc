@@ -41,12 +41,13 @@ Rows fit_rows(CONTROLDEVICE *device, const char *text, double height, double d)
     return {1, row, row <= height ? 0 : row <= height + margin ? -d : -margin};
 }
 
-// A line that fits without the margin is left whole.
+// Blanks at the end go first. What then fits without the margin is left whole.
 std::string cut_to_width(CONTROLDEVICE *device, std::string line, double width, double margin)
 {
-    if (device->stringwidth(line.c_str()) <= width) return line;
-    width -= margin;
-    while (!line.empty() && device->stringwidth(line.c_str()) > width) line.pop_back();
+    auto is_wider = [&](double room) { return device->stringwidth(line.c_str()) > room; };
+    while (is_wider(width - margin) && line.ends_with(' ')) line.pop_back();
+    if (!is_wider(width)) return line;
+    while (!line.empty() && is_wider(width - margin)) line.pop_back();
     return line;
 }
 
