@@ -5,6 +5,7 @@
 #include "manager/standard.hh"
 #include "math/linear/vec3.hh"
 #include "mesh/adaptors/keep_with.hh"
+#include "mesh/functions/selector.hh"
 #include "zolpa/widgets.h"
 
 using namespace zl;
@@ -235,6 +236,22 @@ void coarsen()
 ITEM *slider;
 RADIO *part_buttons;
 
+// Some displays ask the slot "default", others take the head of f_data.
+void show_function(MESH3D *mesh, const char *name)
+{
+    GENMESH_FDATA *function = mesh->f_data;
+    while (function && strcmp(function->name, name) != 0) function = function->next;
+    if (function && function->last) {
+        function->last->next = function->next;
+        if (function->next) function->next->last = function->last;
+        function->last = nullptr;
+        function->next = mesh->f_data;
+        mesh->f_data = mesh->f_data->last = function;
+        functions_changed(reinterpret_cast<GENMESH *>(mesh));
+    }
+    send(mesh, "select-function", "default", name);
+}
+
 void show_panel()
 {
     MANAGER *manager = g_batch_mode ? nullptr : static_cast<MANAGER *>(send(Manager, "get-stdmgr"));
@@ -250,6 +267,7 @@ void show_panel()
     }
     watch(part_buttons, send(Radio, "new-instance", "radiobutton"));
     send(part_buttons, "set-pref-size", 12.0, double(last_grid->parts.size()));
+    send(part_buttons, "set-redraw-flag", rfOn); // a Radio starts without
     for (const Part &part : last_grid->parts) {
         ITEM *button = send(Button, "new-instance", "butt-set-fdiff", Button, part.name.c_str());
         send(button, "set-pref-size", 12.0, 1.0);
@@ -333,7 +351,7 @@ extern "C" void *button_butt_set_fdiff()
     Self<CLASS> self(on_class);
     if (!self) return self.refuse();
     if (!part_buttons || !part_buttons->current) return self.done();
-    if (last_mesh) send(last_mesh, "select-function", "default", part_buttons->current->name);
+    if (last_mesh) show_function(last_mesh, part_buttons->current->name);
     send(part_buttons, "update");
     return self.done();
 }

@@ -1,4 +1,6 @@
 // The panels that follow the displayed mesh, worked as a user would.
+#include <fstream>
+
 #include "manager/desk.hh"
 #include "mesh/functions/evaluator.hh"
 #include "mesh/functions/selector.hh"
@@ -76,6 +78,30 @@ TEST_F(Desk, PanelsWorkOnTheMeshUntilItIsDeleted)
     send(manager, "handle", scene);
     EXPECT_TRUE(control.steps.empty());
     send(scene, "delete");
+}
+
+TEST_F(Desk, AButtonShowsAnotherFunctionOfAGrid)
+{
+    const std::string path = testing::TempDir() + "grid" + std::to_string(getpid());
+    std::ofstream(path)
+        << "0 1 2 2  0 heat 1 wind  2 2 1  0 0 0 1 2  0 1 0 1 2  1 0 0 1 2  1 1 0 1 2";
+    GENMESH3D *mesh = send(Mesh3d, "read-ascii-fdiff", "grid", path.c_str());
+    ASSERT_TRUE(mesh);
+    int frames = 0, frames_before = 0;
+    display = [&] { frames++; };
+    control.later([&] {
+        frames_before = frames;
+        control.click("wind");
+    });
+    control.later([&] {
+        EXPECT_GT(frames, frames_before);
+        EXPECT_STREQ(slot_function(mesh, "default")->name, "wind");
+        EXPECT_STREQ(mesh->f_data->name, "wind");
+        EXPECT_STREQ(mesh->f_data->next->name, "heat");
+    });
+    show();
+    send(mesh, "delete");
+    remove(path.c_str());
 }
 
 } // namespace
