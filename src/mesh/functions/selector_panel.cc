@@ -132,7 +132,7 @@ GROUP *make_panel()
 {
     static const BUTTON_LABEL modifier_labels[] = {
         {FSEL_NONE, "none"}, {FSEL_LOG, "Log"}, {FSEL_FUNCTION, "Function"}, {0, nullptr}};
-    panel.slot = new_choice("set-fsel-slot", "slot", nullptr, 0.4,
+    panel.slot = new_choice("set-fsel-slot", "slot", nullptr, 0.37,
                             "Function Slot\nMethods query first their special slots (e. g. "
                             "\"scalar\", \"vector\"), then the \"default\" slot, until they find a "
                             "function. As a result, normally you only have to select a function "
@@ -144,7 +144,7 @@ GROUP *make_panel()
     constexpr int right_button = 1024;
     send(panel.name, "set-nstd-method", right_button, 0, "show-function");
     send(panel.name, "set-nstd-rflag", right_button, 0, 0);
-    panel.modifier = new_choice("set-fsel-modifier", "modifier", modifier_labels, 0.2,
+    panel.modifier = new_choice("set-fsel-modifier", "modifier", modifier_labels, 0.23,
                                 "Function Modifier\nModify the function selected for this slot.");
     panel.buttons = new_item(Group, I_Name, "function", I_Border, bfBorder, I_Size, -100.0, 1.5,
                              I_Item, panel.slot, I_Item, panel.name, I_Item, panel.modifier, I_End);
