@@ -354,6 +354,7 @@ double get_geometry_element_estimate(HELEMENT2D *face)
 
 } // namespace
 
+/// Makes an empty surface. "assign-client" fills it.
 extern "C" void *bndmesh2d_new_instance(const char *name)
 {
     Self<CLASS> self(on_class);
@@ -428,6 +429,7 @@ extern "C" void *bndmesh2d_set_access_mode(int mode)
 }
 ZL_METHOD(BndMesh2d, "set-access-mode", bndmesh2d_set_access_mode, changes);
 
+/// Passes on to the 3d mesh the matrix for MESH_ACCESS_SORTED. Returns NULL without one.
 extern "C" void *bndmesh2d_set_sort_matrix(MATRIX44 matrix)
 {
     Self<BNDMESH2D> self(on_instance);

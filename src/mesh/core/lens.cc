@@ -191,6 +191,7 @@ double hm3_lens_element_threshold(HELEMENT3D *element, LENS *lens)
     return size_on_edges(element, lens);
 }
 
+/// Makes a lens at the origin, with its panel. Displays use the one that "get-lens" returns.
 extern "C" void *lens_new_instance(const char *name)
 {
     Self<CLASS> self(on_class);

@@ -210,12 +210,14 @@ extern "C" void *genmesh3d_search(double *point, double *coord, HELEMENT3D **cha
 }
 ZL_METHOD(GenMesh3d, "search", genmesh3d_search, METHOD_UPDATES);
 
+/// As for GenMesh2d; the element has no ancestors.
 extern "C" void *mesh2d_search(double *point, double *coord, HELEMENT2D **chain)
 {
     return search(point, coord, chain, true);
 }
 ZL_METHOD(Mesh2d, "search", mesh2d_search, METHOD_UPDATES);
 
+/// As for GenMesh2d; the element has no ancestors.
 extern "C" void *mesh3d_search(double *point, double *coord, HELEMENT3D **chain)
 {
     return search(point, coord, chain, true);

@@ -53,6 +53,8 @@ void *transfer(const char *filename, const char *method)
 
 } // namespace
 
+/// Makes a mesh whose file has the same name, and sends it the client's "init-data", if there is
+/// one.
 extern "C" void *usermesh_new_instance(const char *name)
 {
     Self<CLASS> self(on_class);
@@ -99,6 +101,8 @@ extern "C" void *usermesh_get_filename(char **path)
 }
 ZL_ADDON_METHOD(UserMesh, "get-filename", usermesh_get_filename, 0);
 
+/// As for GenMesh, with the name of the file. Then sends the client's "copy-data" with the copy;
+/// when that fails there is no copy.
 extern "C" void *usermesh_softcopy(GENMESH *target)
 {
     UserSelf self;

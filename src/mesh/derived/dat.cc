@@ -478,7 +478,8 @@ extern "C" void *dat_clear_send()
 }
 ZL_METHOD(Dat, "clear-send", dat_clear_send, changes);
 
-// The receiver's basis is the source of a time scene, and the target's basis its mesh at one time.
+/// Shows a time-dependent mesh, the one that the receiver wraps, at a time: the target's mesh takes
+/// that state, and the target's terms are evaluated there. Returns the target.
 extern "C" void *dat_get_object(DAT *target, double time)
 {
     Self<DAT> self(on_instance);

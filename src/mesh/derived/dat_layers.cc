@@ -114,18 +114,21 @@ void dat_generate_function_label_list(DAT *dat)
     functions.refresh(dat);
 }
 
+/// Explains the command that is chosen in the help layer.
 extern "C" void *dat_help_elementary_commands()
 {
     return commands.explain_choice();
 }
 ZL_METHOD(Dat, "help-elementary-commands", dat_help_elementary_commands, 0);
 
+/// Explains the function of the mesh that is chosen in the help layer.
 extern "C" void *dat_help_data_functions()
 {
     return functions.explain_choice();
 }
 ZL_METHOD(Dat, "help-data-functions", dat_help_data_functions, 0);
 
+/// Shows the term behind the name that is chosen in the layer of the user's names.
 extern "C" void *dat_help_user_functions()
 {
     return user_functions.explain_choice();
@@ -270,18 +273,21 @@ extern "C" void *dat_use_send()
 }
 ZL_METHOD(Dat, "use-send", dat_use_send, 0);
 
+/// Shows the layer with the switches: for drawing, and for the bounds of terms.
 extern "C" void *dat_add_switches_layer()
 {
     return show_layer(&DAT::switches_layer, make_switches_layer);
 }
 ZL_METHOD(Dat, "add-switches-layer", dat_add_switches_layer, 0);
 
+/// Shows the layer that lists the commands and the functions of the mesh.
 extern "C" void *dat_add_help_layer()
 {
     return show_layer(&DAT::help_layer, make_help_layer);
 }
 ZL_METHOD(Dat, "add-help-layer", dat_add_help_layer, 0);
 
+/// Shows the layer that lists the names that DEF has given to terms.
 extern "C" void *dat_add_usr_func_layer()
 {
     return show_layer(&DAT::usr_func_layer, make_usr_func_layer);
@@ -299,6 +305,7 @@ extern "C" void *dat_hide_send()
 }
 ZL_METHOD(Dat, "hide-send", dat_hide_send, 0);
 
+/// Explains in a box how terms are written.
 extern "C" void *dat_help_send()
 {
     return show_note("DAT help",
@@ -313,12 +320,14 @@ extern "C" void *dat_help_send()
 }
 ZL_METHOD(Dat, "help-send", dat_help_send, 0);
 
+/// Says in a box that names cannot be read from a file.
 extern "C" void *dat_read_user_functions_send()
 {
     return show_note("DAT", "reading of user functions not yet implemented");
 }
 ZL_METHOD(Dat, "read-user-functions-send", dat_read_user_functions_send, 0);
 
+/// Says in a box that names cannot be written to a file.
 extern "C" void *dat_write_user_functions_send()
 {
     return show_note("DAT", "writing of user functions not yet implemented");

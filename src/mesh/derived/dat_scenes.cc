@@ -80,6 +80,7 @@ extern "C" void *scene_remove_dat_send()
 }
 ZL_METHOD(Scene, "remove-dat-send", scene_remove_dat_send, changes);
 
+/// The same for a time-dependent mesh: the terms are evaluated anew at every time.
 extern "C" void *timescene_expand_to_dat_send()
 {
     Self<TIMESCENE> self(on_instance);
@@ -100,6 +101,7 @@ extern "C" void *timescene_expand_to_dat_send()
 }
 ZL_METHOD(TimeScene, "expand-to-dat-send", timescene_expand_to_dat_send, changes);
 
+/// Takes the calculator away; the scene shows its mesh again.
 extern "C" void *timescene_remove_dat_send()
 {
     Self<TIMESCENE> self(on_instance);

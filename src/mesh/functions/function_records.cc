@@ -168,6 +168,7 @@ extern "C" void *genmesh2d_alloc_function(const char *name)
 }
 ZL_METHOD(GenMesh2d, "alloc-function", genmesh2d_alloc_function, 0);
 
+/// Releases a function's record and its name.
 extern "C" void *genmesh2d_free_function(F_HDATA2D *function)
 {
     return free_function(function);
@@ -198,6 +199,7 @@ extern "C" void *genmesh3d_alloc_function(const char *name)
 }
 ZL_METHOD(GenMesh3d, "alloc-function", genmesh3d_alloc_function, 0);
 
+/// Releases a function's record and its name.
 extern "C" void *genmesh3d_free_function(F_HDATA3D *function)
 {
     return free_function(function);
@@ -227,6 +229,7 @@ extern "C" void *hpmesh2d_alloc_function(const char *name)
 }
 ZL_METHOD(HPMesh2d, "alloc-function", hpmesh2d_alloc_function, 0);
 
+/// Releases a function's record and its name.
 extern "C" void *hpmesh2d_free_function(F_HPDATA2D *function)
 {
     return free_function(function);
