@@ -349,13 +349,13 @@ TEST_F(Clip, SpadesStandOnThePickedLine)
     };
     const Pick start = {0.1, 0.2, G_PICK_LEFT}, corner = {0.9, 0.2, G_PICK_LEFT};
     const Pick end = {0.6, 0.6, G_PICK_LEFT}, miss = {2, 2, G_PICK_LEFT},
-               accept = {0, 0, G_PICK_MIDDLE};
+               accept = {0, 0, G_PICK_RIGHT};
     EXPECT_FALSE(pick({start, start, miss, accept}));
     EXPECT_TRUE(draw(cube.mesh, "spades-disp") && control_named("pick spades"));
     EXPECT_NEAR(area_facing({0, 0, 1}), 1, 1e-9);
 
     EXPECT_TRUE(pick({start, miss, corner, corner, end, accept}));
-    EXPECT_FALSE(pick({start, end, {0, 0, G_PICK_RIGHT}}));
+    EXPECT_FALSE(pick({start, end, {0, 0, G_PICK_MIDDLE}}));
     EXPECT_TRUE(draw(cube.mesh, "spades-disp") && control_named("edit ground plane"));
     EXPECT_NEAR(panel_area(), 0.8 + 0.5, 1e-9);
     EXPECT_NEAR(picture().highest()[2], 1.01, 1e-3); // the posts

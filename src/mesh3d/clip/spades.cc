@@ -237,7 +237,7 @@ extern "C" void *genmesh3d_spades_disp()
 ZL_METHOD(GenMesh3d, "spades-disp", genmesh3d_spades_disp, METHOD_UPDATES);
 
 /// Lets the user pick the polyline of "spades-disp" on the clip plane: the left button adds a point
-/// of the mesh, the middle one accepts and the right one aborts. Returns NULL, and changes nothing,
+/// of the mesh, the right one accepts and the middle one aborts. Returns NULL, and changes nothing,
 /// unless two points or more were accepted.
 extern "C" void *genmesh3d_sp_pick_polygon()
 {
@@ -253,14 +253,14 @@ extern "C" void *genmesh3d_sp_pick_polygon()
     do {
         Located<HELEMENT3D> at;
         Vec3 point;
-        key = G_PICK_RIGHT;
+        key = G_PICK_MIDDLE;
         send(self, "get-picked-point", &at.element, &at.coord[0], &point[0], &key);
         const bool is_new =
             polyline.empty() || length(cross(point - polyline.back(), g_mplane_parm)) > 0;
         if (key == G_PICK_LEFT && at.element && is_new) polyline.push_back(point);
         show_picked(self, dev, polyline);
     } while (key != G_PICK_MIDDLE && key != G_PICK_RIGHT);
-    if (key == G_PICK_RIGHT || polyline.size() < 2) return self.done(nullptr);
+    if (key == G_PICK_MIDDLE || polyline.size() < 2) return self.done(nullptr);
     curtain = curtain_over(polyline);
     shows_spades = 1;
     return self.done();
