@@ -275,7 +275,7 @@ extern "C" void *mesh2d_lens_get_lens(const char *name)
 }
 ZL_METHOD(Mesh2d_Lens, "get-lens", mesh2d_lens_get_lens, 0);
 
-/// The same for 3d meshes.
+/// Returns the lens that all displays of 3d meshes share. The first call makes and names it.
 extern "C" void *mesh3d_lens_get_lens(const char *name)
 {
     static LENS *shared;

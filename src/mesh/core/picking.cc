@@ -51,7 +51,8 @@ extern "C" void *genmesh2d_find_pick_intersec(VEC3 point, double x, double y, HE
 }
 ZL_METHOD(GenMesh2d, "find-pick-intersec", genmesh2d_find_pick_intersec, METHOD_UPDATES);
 
-/// The same on the clip plane g_mplane_parm.
+/// Writes the point of the clip plane g_mplane_parm that appears at (x, y), a position from
+/// "get-pick-pos", and locates it as "search" does.
 extern "C" void *genmesh3d_find_pick_intersec(VEC3 point, double x, double y, HELEMENT3D **chain,
                                               double *coord)
 {

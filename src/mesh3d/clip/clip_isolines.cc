@@ -146,7 +146,8 @@ extern "C" void *genmesh3d_clip_isoline_disp()
 }
 ZL_METHOD(GenMesh3d, "clip-isoline-disp", genmesh3d_clip_isoline_disp, METHOD_UPDATES);
 
-/// The same with the isolines of the values that are selected in the colour bar, over the colours.
+/// As "clip-isoline-disp", but with the isolines of the values that are selected in the colour bar,
+/// also over the colours.
 extern "C" void *genmesh3d_clip_isoline_select_disp()
 {
     static ControlPanel panel("m-isoline-select-parm", controls());

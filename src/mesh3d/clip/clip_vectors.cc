@@ -282,8 +282,9 @@ extern "C" void *genmesh3d_clip_vect_disp()
 }
 ZL_METHOD(GenMesh3d, "clip-vect-disp", genmesh3d_clip_vect_disp, METHOD_UPDATES);
 
-/// The same with the vectors as they are: lines in wire-frame mode, solid arrows in patch mode, lit
-/// lines in texture mode. They may bend with the field, and the plane may be shown translucent.
+/// As "clip-vect-disp", but with the vectors as they are in space: lines in wire-frame mode, solid
+/// arrows in patch mode, lit lines in texture mode. They may bend with the field, and the plane may
+/// be shown translucent.
 extern "C" void *genmesh3d_clip_3d_vect_disp()
 {
     static ControlPanel panel("m-clip-3d-vect-parm", controls(true));

@@ -119,7 +119,7 @@ extern "C" void *mesh3d_shrink_disp()
 }
 ZL_METHOD(Mesh3d, "shrink-disp", mesh3d_shrink_disp, METHOD_UPDATES);
 
-/// The same for the element of one eindex.
+/// As "shrink-disp", but only for the element of one eindex.
 extern "C" void *mesh3d_shrink_focus_elem_disp()
 {
     static ControlPanel panel("mesh3d-shrink-disp",
@@ -128,7 +128,7 @@ extern "C" void *mesh3d_shrink_focus_elem_disp()
 }
 ZL_METHOD(Mesh3d, "shrink-focus-elem-disp", mesh3d_shrink_focus_elem_disp, METHOD_UPDATES);
 
-/// The same for the elements whose centre c has |c . normal - d| < width.
+/// As "shrink-disp", but only for the elements whose centre c has |c . normal - d| < width.
 extern "C" void *mesh3d_shrink_layer_disp()
 {
     static ControlPanel panel("mesh3d-shrink-layer-disp",
@@ -141,7 +141,8 @@ extern "C" void *mesh3d_shrink_layer_disp()
 }
 ZL_METHOD(Mesh3d, "shrink-layer-disp", mesh3d_shrink_layer_disp, METHOD_UPDATES);
 
-/// The same for the elements with a face of one type of boundary; 0 stands for every type.
+/// As "shrink-disp", but only for the elements with a face of one type of boundary; 0 stands for
+/// every type.
 extern "C" void *mesh3d_shrink_boundary_disp()
 {
     static ControlPanel panel("mesh3d-shrink-boundary-disp",

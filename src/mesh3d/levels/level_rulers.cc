@@ -47,7 +47,7 @@ extern "C" void *genmesh3d_sub_level_disp()
 }
 ZL_METHOD(GenMesh3d, "sub-level-disp", genmesh3d_sub_level_disp, METHOD_UPDATES);
 
-/// The same for the part above the ruler's value.
+/// As "sub-level-disp", but for the part above the ruler's value.
 extern "C" void *genmesh3d_super_level_disp()
 {
     static LevelSet set = {"super level", 1};
