@@ -36,6 +36,24 @@ FSEL_SLOT *slot_named(const GENMESH *mesh, const char *name)
     return nullptr;
 }
 
+// Whether two meshes have the same slots with the same functions. That is so at every step of a
+// time scene, and what the user has typed for a slot must outlive the step.
+bool choose_alike(const GENMESH *mesh, const GENMESH *other)
+{
+    const auto is_same = [](const char *a, const char *b) {
+        return a && b ? strcmp(a, b) == 0 : a == b;
+    };
+    const G_LIST_NODE *node = mesh->slots->head, *match = other->slots->head;
+    for (; node && match; node = node->next, match = match->next) {
+        const auto *slot = static_cast<const FSEL_SLOT *>(node->data),
+                   *twin = static_cast<const FSEL_SLOT *>(match->data);
+        if (!is_same(slot->slot_name, twin->slot_name) ||
+            !is_same(slot->function_name, twin->function_name))
+            return false;
+    }
+    return !node && !match;
+}
+
 // The new slot becomes the current one.
 FSEL_SLOT *append_slot(GENMESH *mesh, const char *name, const char *function)
 {
@@ -195,20 +213,21 @@ extern "C" void *genmesh_select_function(const char *slot_name, const char *func
 }
 ZL_METHOD(GenMesh, "select-function", genmesh_select_function, changes);
 
-/// Replaces the slots of the target by copies of the receiver's, without their modifiers.
+/// Gives the target the receiver's slots with their functions, but without their modifiers. The
+/// target keeps its own modifiers if it has the same slots and functions already.
 extern "C" void *genmesh_copy_function_selector(GENMESH *target)
 {
     Self<GENMESH> self(on_instance);
     if (!self) return self.refuse();
     if (!target) return self.fail("genmesh_copy_function_selector: no target");
     if (target == self) return self.done();
-    send(target, "clear-function-selector");
-    const FSEL_SLOT *current = nullptr;
-    for (FSEL_SLOT *slot : slots_of(self)) {
-        const FSEL_SLOT *copy = append_slot(target, slot->slot_name, slot->function_name);
-        if (slot == current_slot(self)) current = copy;
+    if (!choose_alike(self, target)) {
+        send(target, "clear-function-selector");
+        for (FSEL_SLOT *slot : slots_of(self))
+            append_slot(target, slot->slot_name, slot->function_name);
     }
-    if (current) g_list_set_current(target->slots, current);
+    if (const FSEL_SLOT *current = current_slot(self))
+        g_list_set_current(target->slots, slot_named(target, current->slot_name));
     show_slots(target);
     bind_threshold_rulers(target);
     return self.done();

@@ -220,8 +220,10 @@ TEST_F(Functions, TheStateAtATimeKeepsTheChoicesOfItsTarget)
     send(mesh, "set-access-mode", MESH_ACCESS_BOUNDARY);
     GENMESH2D *state = send(mesh, "get-object", nullptr, 2.0);
     send(state, "select-function", "probe", "y");
+    set_slot_type(as_genmesh(state), &current_slot(as_genmesh(state))->modifier, FSEL_LOG);
     state->threshold = 0.25;
     EXPECT_EQ(send(mesh, "get-object", state, 7.0), state);
+    EXPECT_STREQ(slot_function(state, "probe")->name, "log scaled y");
     EXPECT_EQ(slots_of(as_genmesh(state)), "default=clock *probe=y ");
     EXPECT_EQ(std::pair(state->threshold, state->access_mode), std::pair(0.25, 2));
     double min = 9, max = 0;
