@@ -49,6 +49,7 @@ void place(TRIANG2D *mesh, const Vec3 &centre, double scale)
 
 } // namespace
 
+/// Widens the given box so that it holds all points.
 extern "C" void *simplexgrid_get_bnd_box(double *x_min, double *x_max, double *y_min, double *y_max,
                                          double *z_min, double *z_max)
 {

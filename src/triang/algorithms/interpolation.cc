@@ -89,6 +89,8 @@ bool is_none(double factor)
 
 } // namespace
 
+/// Makes the receiver the state between `a` (factor 0) and `b` (factor 1). When `b` is NULL, or has
+/// another number of points, that is a copy of `a`.
 extern "C" void *triang1d_interpol(const TRIANG1D *a, const TRIANG1D *b, double factor)
 {
     return interpolate_receiver(a, is_none(factor) ? nullptr : b, {1 - factor, factor});
@@ -104,6 +106,7 @@ extern "C" void *triang2d_interpol(const TRIANG2D *a, const TRIANG2D *b, double 
 }
 ZL_METHOD(Triang2d, "interpol", triang2d_interpol, changes);
 
+/// Like "interpol", with a weight of its own for the points of `a` and of `b`.
 extern "C" void *triang1d_interpol_fac(const TRIANG1D *a, const TRIANG1D *b, double first,
                                        double second)
 {

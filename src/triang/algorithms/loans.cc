@@ -176,6 +176,9 @@ extern "C" void *triang2d_smart_interpol(const TRIANG2D *before, const TRIANG2D 
 }
 ZL_METHOD(Triang2d, "smart-interpol", triang2d_smart_interpol, changes);
 
+/// Makes the receiver the state between `before` (factor 0) and `after` (factor 1), or `before`
+/// itself when `after` is NULL. It borrows the tetrahedra of `before`, which lives on as long.
+/// Returns the receiver, or NULL when the two do not fit together.
 extern "C" void *triang3d_interpol(const TRIANG3D *before, const TRIANG3D *after, double factor)
 {
     return interpolate_receiver("interpol", before, after, factor);

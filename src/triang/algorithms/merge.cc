@@ -33,7 +33,8 @@ int report_gap(const Vec3 &last, const Vec3 &first)
 
 } // namespace
 
-// Appends a polygon that begins where the receiver ends.
+/// Appends the points of `other`, which must begin where the receiver ends. Returns the receiver,
+/// or NULL.
 extern "C" void *triang1d_merge(const TRIANG1D *other)
 {
     Self<TRIANG1D> self(on_instance);
@@ -99,6 +100,7 @@ ZL_METHOD(Triang2d, "merge", triang2d_merge, changes);
 
 // ---- compaction
 
+/// Releases the room for points that is not in use.
 extern "C" void *triang1d_list_shrink_send()
 {
     Self<TRIANG1D> self(on_instance);
@@ -119,7 +121,8 @@ extern "C" void *triang2d_list_shrink_send()
 }
 ZL_METHOD(Triang2d, "list-shrink-send", triang2d_list_shrink_send, changes);
 
-// Subclasses may keep more data for each point and element: they are left alone.
+/// Releases unused room. Instances of subclasses stay as they are, since they may keep more for
+/// each point.
 extern "C" void *triang1d_optimize_mem_send()
 {
     Self<TRIANG1D> self(on_instance);

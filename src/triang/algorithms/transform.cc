@@ -77,6 +77,7 @@ void copy_image(const TRIANG1D *t, const MATRIX44 m, TRIANG1D *copy)
 
 } // namespace
 
+/// Transforms all points by the affine map `m`.
 extern "C" void *triang1d_matrix_mult(const MATRIX44 m)
 {
     return transform_receiver<TRIANG1D>(m, "triang1d_matrix_mult: can 't manage class");
@@ -90,6 +91,7 @@ extern "C" void *triang2d_matrix_mult(const MATRIX44 m)
 }
 ZL_METHOD(Triang2d, "matrix-mult", triang2d_matrix_mult, changes);
 
+/// The same as "matrix-mult".
 extern "C" void *triang1d_model(const MATRIX44 m)
 {
     return transform_receiver<TRIANG1D>(m, "");
@@ -115,7 +117,7 @@ extern "C" void *triang2d_translate(const VEC3 way)
 }
 ZL_METHOD(Triang2d, "translate", triang2d_translate, changes);
 
-// The last point moves to the first.
+/// Closes the polygon: the last point moves to the first.
 extern "C" void *triang1d_close_send()
 {
     Self<TRIANG1D> self(on_instance);
@@ -148,7 +150,8 @@ extern "C" void *triang1d_reflect(const MATRIX44 m)
     Self<TRIANG1D> self(on_instance);
     if (!self) return self.fail("reflect : can't manage classes");
     TRIANG1D *copy = send(Triang1d, "new-instance", self->name);
-    if (copy && send(copy, "list-alloc", self->number_of_points)) {
+    if (copy) send(copy, "list-alloc", self->number_of_points);
+    if (copy && copy->max_number_of_points >= self->number_of_points) {
         if (!m) printf("triang1d_harcopy: trfmat == NULL\n");
         copy_image(self, m, copy);
         return self.done(copy);

@@ -60,6 +60,7 @@ private:
 
 } // namespace
 
+/// Displays the point as a ball. A ruler sets the radius of all such balls.
 extern "C" void *triang0d_display()
 {
     Self<TRIANG0D> self(on_instance);

@@ -216,8 +216,10 @@ void pipe::arrow(double t, double *a, double *b)
     *b = 2 - 2 * t;
 }
 
-// The forms of the last end, of the cross-section and of the first end, each of n stretches. NULL
-// is a part of a circle.
+/// Draws a pipe around the polygon. The functions give the points (a, b) of its last end, of its
+/// cross-section and of its first end, in units of the radius and each in n stretches; NULL is a
+/// part of a circle. For the cross-section t runs to 2 pi. For an end it runs to 1, from the pipe
+/// to the tip, with a the way outwards and b the distance from the middle.
 extern "C" void *triang1d_pipe(pipe::Profile top, pipe::Profile shape, pipe::Profile tail,
                                double radius, int n)
 {
@@ -244,6 +246,8 @@ extern "C" void *triang1d_pipe(pipe::Profile top, pipe::Profile shape, pipe::Pro
 }
 ZL_METHOD(Triang1d, "pipe", triang1d_pipe, METHOD_UPDATES);
 
+/// Displays the polygon as a pipe with round ends, with rulers for its form. In wire frames it is a
+/// line.
 extern "C" void *triang1d_display()
 {
     Self<TRIANG1D> self(on_instance);
@@ -275,6 +279,8 @@ ZL_METHOD(Triang1d, "display", triang1d_display, METHOD_UPDATES);
 
 // ---- tubes
 
+/// Displays the polygon as a plain tube, with rulers for its radius, in hundredths, and the number
+/// of its sides.
 extern "C" void *triang1d_tube_disp()
 {
     Self<TRIANG1D> self(on_instance);

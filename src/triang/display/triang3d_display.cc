@@ -18,7 +18,8 @@ bool is_inner_face(const TRIANG3D *mesh, int e, int j)
 
 } // namespace
 
-// Without neighbours every face is drawn.
+/// Draws the boundary of the solid: its faces without a neighbour. Before the neighbours are known
+/// these are all faces.
 extern "C" void *triang3d_display()
 {
     Self<TRIANG3D> self(on_instance);

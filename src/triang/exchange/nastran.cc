@@ -196,7 +196,8 @@ bool fits_the_fields(const TRIANG2D *mesh)
 } // namespace
 
 /// Asks on the terminal for the name of a NASTRAN file of GRID and CTETRA cards, and for a name for
-/// the solid. Returns the solid, which the caller owns, or NULL when the file has anything else.
+/// the solid. Returns the solid, which the caller owns, or NULL when the file has any other line,
+/// also a comment.
 extern "C" void *triang3d_read_nastran()
 {
     Self<CLASS> self(on_class);

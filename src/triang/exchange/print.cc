@@ -122,6 +122,7 @@ void tr3d_print(const TRIANG3D *mesh, int e)
 
 // ---- tables
 
+/// Prints the points as a table on the standard output.
 extern "C" void *triang1d_show_send()
 {
     Self<TRIANG1D> self(on_instance);
@@ -163,6 +164,7 @@ extern "C" void *triang2d_show_send()
 }
 ZL_METHOD(Triang2d, "show-send", triang2d_show_send, METHOD_UPDATES);
 
+/// Prints each tetrahedron with its points and neighbours on the standard output.
 extern "C" void *triang3d_show_send()
 {
     Self<TRIANG3D> self(on_instance);
@@ -180,6 +182,7 @@ ZL_METHOD(Triang3d, "show-send", triang3d_show_send, changes);
 
 // ---- C source
 
+/// Prints C source text that builds the polygon on the standard output.
 extern "C" void *triang1d_c_show()
 {
     Self<TRIANG1D> self(on_instance);
@@ -210,6 +213,7 @@ extern "C" void *triang2d_c_show()
 }
 ZL_METHOD(Triang2d, "c-show", triang2d_c_show, METHOD_UPDATES);
 
+/// Prints C source text that builds the mesh on the standard output.
 extern "C" void *triang3d_c_show()
 {
     Self<TRIANG3D> self(on_instance);

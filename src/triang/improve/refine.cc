@@ -171,8 +171,9 @@ extern "C" void *triang1d_refine_global_send()
     if (!self) return self.refuse();
     if (!self->x || !self->y) return self.fail("triang1d-refine-global : need x and y\n");
     const int last = self->number_of_points - 1;
-    if (last < 1 || last >= INT_MAX / 2 || !send(self, "list-alloc", 2 * last + 1))
-        return self.done(nullptr);
+    if (last < 1 || last >= INT_MAX / 2) return self.done(nullptr);
+    send(self, "list-alloc", 2 * last + 1);
+    if (self->max_number_of_points < 2 * last + 1) return self.done(nullptr);
     for (double *axis : {self->x, self->y, self->z})
         for (int i = last; axis && i > 0; i--) {
             axis[2 * i] = axis[i];

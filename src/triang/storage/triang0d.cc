@@ -18,6 +18,8 @@ extern "C" void *triang0d_xdr(XDR *xdrs)
 }
 ZL_METHOD(Triang0d, "xdr", triang0d_xdr, changes);
 
+/// Copies the point into `target`, or for NULL into a new one that the caller owns. Returns the
+/// copy.
 extern "C" void *triang0d_softcopy(TRIANG0D *target)
 {
     Self<TRIANG0D> self(on_instance);

@@ -7,11 +7,16 @@
 using namespace zl;
 using namespace zl::triang;
 
+/// What polygons, triangulations and tetrahedral meshes have in common: their points. It has no
+/// instances of its own.
 ZL_CLASS(SimplexGrid, TreeObject, TRIANG1D);
+/// Polygonal lines through their points, one after the other.
 ZL_CLASS(Triang1d, SimplexGrid, TRIANG1D);
 
 // ---- room
 
+/// Resizes the arrays to hold this many points, and keeps those in use. The caller fills them and
+/// sets `number_of_points`. `max_number_of_points` tells whether there was memory.
 extern "C" void *triang1d_list_alloc(int maximum)
 {
     Self<TRIANG1D> self(on_instance);
@@ -22,6 +27,7 @@ extern "C" void *triang1d_list_alloc(int maximum)
 }
 ZL_METHOD(Triang1d, "list-alloc", triang1d_list_alloc, changes);
 
+/// Releases the arrays.
 extern "C" void *triang1d_list_free()
 {
     Self<TRIANG1D> self(on_instance);
@@ -31,6 +37,7 @@ extern "C" void *triang1d_list_free()
 }
 ZL_METHOD(Triang1d, "list-free", triang1d_list_free, changes);
 
+/// Enlarges the arrays to hold at least this many points.
 extern "C" void *triang1d_list_growto(int number)
 {
     Self<TRIANG1D> self(on_instance);
@@ -40,6 +47,7 @@ extern "C" void *triang1d_list_growto(int number)
 }
 ZL_METHOD(Triang1d, "list-growto", triang1d_list_growto, changes);
 
+/// Empties the polygon and keeps its arrays.
 extern "C" void *triang1d_reset()
 {
     Self<TRIANG1D> self(on_instance);
@@ -60,6 +68,8 @@ ZL_METHOD(Triang1d, "free", triang1d_free, 0);
 
 // ---- copies
 
+/// Copies the points into `target`, or for NULL into a new polygon that the caller owns. Returns
+/// the copy, or NULL.
 extern "C" void *triang1d_softcopy(TRIANG1D *target)
 {
     Self<TRIANG1D> self(on_instance);
@@ -78,6 +88,7 @@ extern "C" void *triang1d_softcopy(TRIANG1D *target)
 }
 ZL_METHOD(Triang1d, "softcopy", triang1d_softcopy, changes);
 
+/// Returns a copy with arrays of its own and the same capacity, or NULL. The caller owns it.
 extern "C" void *triang1d_hardcopy()
 {
     Self<TRIANG1D> self(on_instance);
@@ -94,6 +105,7 @@ ZL_METHOD(Triang1d, "hardcopy", triang1d_hardcopy, changes);
 
 // ---- information
 
+/// Adds the number of points to `list`, an object that answers "add-to-list".
 extern "C" void *triang1d_get_info(INSTANCE *list)
 {
     Self<TRIANG1D> self(on_instance);

@@ -16,8 +16,9 @@ extern "C" void *triang2d_list_alloc(int points, int elements)
 {
     Self<TRIANG2D> self(on_instance);
     if (!self) return self.refuse();
-    const bool planar = is_planar<TRIANG2D>(self), unlinked = is_unlinked<TRIANG2D>(self);
+    const bool planar = is_planar<TRIANG2D>(self);
     forget_borrowed<TRIANG2D>(self);
+    const bool unlinked = is_unlinked<TRIANG2D>(self);
     const char *complaint = "triang2d_alloc: no space for new vertex-field";
     bool resized = resize_points(points_of<TRIANG2D>(self), points, planar,
                                  "couldn't get new memory for %c-points") &&

@@ -10,12 +10,14 @@ ZL_CLASS(Triang3d, SimplexGrid, TRIANG3D);
 
 // ---- room
 
+/// Resizes the arrays to hold this many points and tetrahedra, and keeps those in use. The caller
+/// fills them and sets `number_of_points` and `number_of_elements`. Returns the receiver, or NULL.
 extern "C" void *triang3d_list_alloc(int points, int elements)
 {
     Self<TRIANG3D> self(on_instance);
     if (!self) return self.refuse();
-    const bool unlinked = is_unlinked<TRIANG3D>(self);
     forget_borrowed<TRIANG3D>(self);
+    const bool unlinked = is_unlinked<TRIANG3D>(self);
     if (self->max_number_of_points < self->number_of_points) {
         error("tr->max-nr-points < tr->nr-points, corrected");
         self->max_number_of_points = self->number_of_points;
@@ -33,6 +35,7 @@ extern "C" void *triang3d_list_alloc(int points, int elements)
 }
 ZL_METHOD(Triang3d, "list-alloc", triang3d_list_alloc, changes);
 
+/// Releases the arrays of points and tetrahedra.
 extern "C" void *triang3d_list_free()
 {
     Self<TRIANG3D> self(on_instance);
@@ -44,6 +47,8 @@ extern "C" void *triang3d_list_free()
 }
 ZL_METHOD(Triang3d, "list-free", triang3d_list_free, changes);
 
+/// Enlarges the arrays to hold at least this many points and tetrahedra. Returns the receiver, or
+/// NULL.
 extern "C" void *triang3d_list_growto(int points, int elements)
 {
     Self<TRIANG3D> self(on_instance);
@@ -63,6 +68,8 @@ ZL_METHOD(Triang3d, "free", triang3d_free, changes);
 
 // ---- copies
 
+/// Copies the points and tetrahedra into `target`, or for NULL into a new mesh that the caller
+/// owns. Returns the copy, or NULL.
 extern "C" void *triang3d_softcopy(TRIANG3D *target)
 {
     Self<TRIANG3D> self(on_instance);
@@ -76,6 +83,7 @@ extern "C" void *triang3d_softcopy(TRIANG3D *target)
 }
 ZL_METHOD(Triang3d, "softcopy", triang3d_softcopy, changes);
 
+/// Returns a copy with arrays of its own, or NULL. The caller owns it.
 extern "C" void *triang3d_hardcopy()
 {
     Self<TRIANG3D> self(on_instance);
@@ -91,6 +99,7 @@ ZL_METHOD(Triang3d, "hardcopy", triang3d_hardcopy, changes);
 
 // ---- information
 
+/// Adds the numbers of points and tetrahedra to `list`, an object that answers "add-to-list".
 extern "C" void *triang3d_get_info(INSTANCE *list)
 {
     Self<TRIANG3D> self(on_instance);

@@ -226,6 +226,8 @@ extern "C" void *triang2d_identify_nbs_send()
 }
 ZL_METHOD(Triang2d, "identify-nbs-send", triang2d_identify_nbs_send, changes);
 
+/// Computes the array `neighbour`: for each corner of a tetrahedron the tetrahedron across the
+/// opposite face, or a negative number at the boundary.
 extern "C" void *triang3d_identify_nbs_send()
 {
     Self<TRIANG3D> self(on_instance);

@@ -56,6 +56,17 @@ TEST(Storage, NewElementsHaveNoNeighbours)
     for (int e = 0; e < 5; e++)
         for (int side : mesh->neighbour[e]) EXPECT_EQ(side, -1);
     send(mesh, "delete");
+
+    // Also after borrowing from a mesh without neighbours.
+    TRIANG2D *lender = make_square(), *borrower = send(Triang2d, "new-instance", "borrower");
+    borrower->vertex = lender->vertex;
+    borrower->max_number_of_elements = 2;
+    borrower->borrowed = 2;
+    send(borrower, "list-alloc", 0, 3);
+    ASSERT_TRUE(borrower->neighbour);
+    EXPECT_EQ(borrower->neighbour[2][2], -1);
+    send(borrower, "delete");
+    send(lender, "delete");
 }
 
 TEST(Storage, PointsForTheTrianglesOfAnother)
