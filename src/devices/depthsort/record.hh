@@ -117,4 +117,7 @@ void install_recorders(GRAPHICDEVICE *dev);
 // tells the device meanwhile whether it is painting a piece of a patch that was cut.
 void show_record(bool &is_piece);
 
+// A new frame begins: what was recorded of one that never ended is dropped.
+void drop_unfinished_frame();
+
 } // namespace zl::depth

@@ -229,10 +229,21 @@ void g_patch_depthsort(int action, int flags)
     }
 }
 
+// The record may also be the list of "open-displist", which belongs to no frame.
+static bool has_frame(const GRAPHICDEVICE *dev)
+{
+    return dev && dev->zbuff_info && dev->zbuff_info->is_projected;
+}
+
+void zl::depth::drop_unfinished_frame()
+{
+    if (has_frame(standard_graphic_device)) g_zbuff_delete();
+}
+
 void zl::depth::show_record(bool &is_piece)
 {
     GRAPHICDEVICE *dev = standard_graphic_device;
-    if (!dev || !dev->zbuff_info || !dev->zbuff_info->is_projected) return;
+    if (!has_frame(dev)) return;
     Record record = take_record();
     if (record.nodes.size() > most_nodes_shown_exactly)
         shaded_zsort(record);

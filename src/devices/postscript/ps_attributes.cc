@@ -1,5 +1,6 @@
 // The state of the PostScript device: attributes, matrices and lights.
 #include "devices/common/attribute_table.hh"
+#include "devices/depthsort/record.hh"
 #include "devices/postscript/ps.hh"
 #include "kernel/objects/class.hh"
 
@@ -132,6 +133,7 @@ int g_ps_update()
 
 int g_ps_clear()
 {
+    depth::drop_unfinished_frame();
     return 0;
 }
 

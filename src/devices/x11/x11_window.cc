@@ -154,6 +154,7 @@ int g_x11_clear(void)
 {
     if (!current_info_x11) return 0;
     X11_INFO &info = *current_info_x11;
+    zl::depth::drop_unfinished_frame();
     zl::answer_closing(info.display, info.window);
     // The new frame follows these events.
     XEvent event;

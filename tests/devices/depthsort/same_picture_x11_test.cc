@@ -44,6 +44,8 @@ void draw_scene(GRAPHICDEVICE *dev)
     set(dev, G_BACKGROUND_COLOR, Vec3(1, 1, 1));
     set(dev, G_LIGHT_MODEL, 0);
     if (dev->isa == GraphicOgl) set(dev, G_ANTIALIAS, 0);
+    draw_surface(dev, 1, {1, 0, 1}, // of a frame that never ends
+                 [](double u, double v) { return Vec3(u - 0.5, v - 0.5, 0.9); });
     dev->clear();
     draw_surface(dev, 14, {1, 0, 0}, [](double u, double v) {
         const double r = 0.55 + 0.2 * std::cos(2 * M_PI * v);
