@@ -1,5 +1,6 @@
 // The attributes of the OpenGL device: colours, surface, depth cue, clip planes, buffers.
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 
 #include "devices/common/attribute_table.hh"
@@ -54,6 +55,8 @@ bool background(OGL_INFO &info, int mode, void *data)
     return true;
 }
 
+// Other devices draw the finest lines with width 0, and dashed ones with widths below it. OpenGL
+// would refuse both, and go on with the width before.
 bool line_width(OGL_INFO &, int mode, void *data)
 {
     float width;
@@ -61,7 +64,7 @@ bool line_width(OGL_INFO &, int mode, void *data)
         glGetFloatv(GL_LINE_WIDTH, &width);
         as<int>(data) = int(width);
     } else if (mode == G_MODE_SET) {
-        glLineWidth(float(as<int>(data)));
+        glLineWidth(std::max(std::abs(float(as<int>(data))), 1.0f));
     }
     return mode == G_MODE_GET || mode == G_MODE_SET;
 }

@@ -226,6 +226,16 @@ TEST_F(OglDrawing, SmoothedCurvesHaveNoGapsHoweverFinelyTheyAreSampled)
     set(G_ANTIALIAS, 0);
 }
 
+TEST_F(OglDrawing, WidthsOfOtherDevicesAreTaken)
+{
+    for (auto [given, taken] : {std::pair(3, 3), {0, 1}, {-2, 2}}) {
+        int width = given;
+        dev->attribute(G_MODE_SET, G_LINE_WIDTH, &width);
+        dev->attribute(G_MODE_GET, G_LINE_WIDTH, &width);
+        EXPECT_EQ(width, taken);
+    }
+}
+
 TEST_F(OglDrawing, ListsDrawInTheCallersColoursAndLeaveItsAttributesAlone)
 {
     int list = dev->begin_list(0);
