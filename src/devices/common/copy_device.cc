@@ -56,6 +56,9 @@ void copy_state(GRAPHICDEVICE *source, GRAPHICDEVICE *target)
 
 } // namespace
 
+/// Gives another device the colours, surface, matrices, lights and drawing mode of the receiver.
+/// The target may be a class: then a device of that name is made, which belongs to the caller.
+/// Answers the target, or NULL.
 extern "C" void *graphicdevice_copy(GRAPHICDEVICE *target, const char *name)
 {
     Self<GRAPHICDEVICE> self(on_instance);

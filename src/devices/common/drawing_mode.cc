@@ -78,6 +78,8 @@ void zl::depth::install_recorders(GRAPHICDEVICE *dev)
     tell_recorders_the_state(dev);
 }
 
+/// What displays draw: G_GRID, G_PATCH or G_TEXTURE, but no more than "set-glbl-gr-ptch" allows.
+/// Answers the address of the mode, or NULL for anything else.
 extern "C" void *graphicdevice_set_grid_patch(int mode)
 {
     Self<GRAPHICDEVICE> self(on_instance);
@@ -88,6 +90,8 @@ extern "C" void *graphicdevice_set_grid_patch(int mode)
 }
 ZL_METHOD(GraphicDevice, "set-grid-patch", graphicdevice_set_grid_patch, 0);
 
+/// Sets the drawing mode, and the limit that "set-grid-patch" keeps from now on. Devices without
+/// textures take G_TEXTURE as G_PATCH. Answers the address of the limit, or NULL.
 extern "C" void *graphicdevice_set_glbl_gr_ptch(int mode)
 {
     Self<GRAPHICDEVICE> self(on_instance);
@@ -105,6 +109,7 @@ extern "C" void *graphicdevice_set_glbl_gr_ptch(int mode)
 }
 ZL_METHOD(GraphicDevice, "set-glbl-gr-ptch", graphicdevice_set_glbl_gr_ptch, 0);
 
+/// Changes from wire frames to patches and back. Answers the address of the mode.
 extern "C" void *graphicdevice_grid_patch()
 {
     Self<GRAPHICDEVICE> self(on_instance);
@@ -114,6 +119,8 @@ extern "C" void *graphicdevice_grid_patch()
 }
 ZL_METHOD(GraphicDevice, "grid-patch", graphicdevice_grid_patch, 0);
 
+/// Changes the mode and its limit from wire frames to patches and back. Answers the address of the
+/// limit.
 extern "C" void *graphicdevice_global_grid_patch()
 {
     Self<GRAPHICDEVICE> self(on_instance);

@@ -161,6 +161,8 @@ extern "C" void *graphicdevice_free()
 }
 ZL_METHOD(GraphicDevice, "free", graphicdevice_free, 0);
 
+/// The device that displays draw on now. The first call makes it: with OpenGL where the display has
+/// it, otherwise with plain X requests. Answers NULL, after a report, when there is no display.
 extern "C" void *graphicdevice_get_stddev()
 {
     Self<CLASS> self(on_class);
@@ -174,6 +176,8 @@ extern "C" void *graphicdevice_get_stddev()
 }
 ZL_METHOD(GraphicDevice, "get-stddev", graphicdevice_get_stddev, 0);
 
+/// Makes the receiver the standard device: its operations can be called, and displays draw on it.
+/// It is kept alive until another one takes its place.
 extern "C" void *graphicdevice_set_stddev()
 {
     Self<GRAPHICDEVICE> self(on_instance);
@@ -184,6 +188,8 @@ ZL_METHOD(GraphicDevice, "set-stddev", graphicdevice_set_stddev, 0);
 
 // ---- what most devices cannot do, or need not be told
 
+/// Whether devices of this class can be used on the X display of that name (NULL: the default one).
+/// Answers the class, or NULL.
 extern "C" void *graphicdevice_supported(const char *)
 {
     Self<CLASS> self(on_class);
@@ -191,6 +197,7 @@ extern "C" void *graphicdevice_supported(const char *)
 }
 ZL_METHOD(GraphicDevice, "supported", graphicdevice_supported, 0);
 
+/// Stores the version of what draws: that of OpenGL, or 1.0 for other devices.
 extern "C" void *graphicdevice_get_device_version(double *version)
 {
     Self<GRAPHICDEVICE> self(on_instance);
@@ -200,6 +207,8 @@ extern "C" void *graphicdevice_get_device_version(double *version)
 }
 ZL_METHOD(GraphicDevice, "get-device-version", graphicdevice_get_device_version, 0);
 
+/// Stores a description of what draws, which the caller frees with g_strfree, or NULL when there is
+/// none.
 extern "C" void *graphicdevice_get_info_string(char **text)
 {
     Self<GRAPHICDEVICE> self(on_instance);
@@ -209,6 +218,8 @@ extern "C" void *graphicdevice_get_info_string(char **text)
 }
 ZL_METHOD(GraphicDevice, "get-info-string", graphicdevice_get_info_string, 0);
 
+/// With 1 the middle mouse button in the window interrupts a long drawing: the operation user_break
+/// tells of it. Devices that cannot be interrupted ignore this.
 extern "C" void *graphicdevice_set_abort_mode(int)
 {
     Self<GRAPHICDEVICE> self(on_instance);
@@ -216,6 +227,8 @@ extern "C" void *graphicdevice_set_abort_mode(int)
 }
 ZL_METHOD(GraphicDevice, "set-abort-mode", graphicdevice_set_abort_mode, 0);
 
+/// The OpenGL device saves the finished picture (0), draws the one saved last back (1), or discards
+/// it (2). Other devices answer NULL.
 extern "C" void *graphicdevice_output_state(int, double *)
 {
     Self<GRAPHICDEVICE> self(on_instance);
@@ -223,6 +236,8 @@ extern "C" void *graphicdevice_output_state(int, double *)
 }
 ZL_METHOD(GraphicDevice, "output-state", graphicdevice_output_state, 0);
 
+/// With 1 the OpenGL device smooths points and lines, for pictures that need not be fast. With any
+/// other value it does not.
 extern "C" void *graphicdevice_set_output_quality(int)
 {
     Self<GRAPHICDEVICE> self(on_instance);
@@ -230,6 +245,9 @@ extern "C" void *graphicdevice_set_output_quality(int)
 }
 ZL_METHOD(GraphicDevice, "set-output-quality", graphicdevice_set_output_quality, 0);
 
+/// Waits until the user presses a key or button in the window. Stores where (x and y from -1 to 1),
+/// and a character or one of the codes of zolpa/devices/picking.h. Answers the address of the code,
+/// or that of a 0 when the pointer was outside. The device must be the standard one.
 extern "C" void *graphicdevice_get_pick_pos(double *, double *, int *)
 {
     Self<GRAPHICDEVICE> self(on_both);

@@ -66,7 +66,8 @@ ZL_METHOD(Suprop, "new-instance", suprop_new_instance, 0);
 
 // ---- between the object and the graphic device
 
-// The class makes a new object.
+/// Takes the enabled properties from the standard graphic device. The class makes a new object with
+/// them.
 extern "C" void *suprop_store()
 {
     Self<SUPROP> self(on_both);
@@ -81,6 +82,7 @@ extern "C" void *suprop_store()
 }
 ZL_METHOD(Suprop, "store", suprop_store, changes);
 
+/// Gives the enabled properties to the standard graphic device.
 extern "C" void *suprop_load()
 {
     Self<SUPROP> self(on_instance);
@@ -94,6 +96,8 @@ extern "C" void *suprop_load()
 }
 ZL_METHOD(Suprop, "load", suprop_load, METHOD_UPDATES);
 
+/// "store" and "load" are now about all properties: material, drawing mode, the colours of lines,
+/// texts and points, and the size of points.
 extern "C" void *suprop_enable_all()
 {
     Self<SUPROP> self(on_instance);

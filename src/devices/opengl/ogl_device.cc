@@ -125,6 +125,8 @@ extern "C" void g_unset_graphic_gl(GRAPHICDEVICE *dev)
     current_dev_ogl = nullptr;
 }
 
+/// Opens a window and answers its device, or NULL after a report. The window and its X resource
+/// "geometry" have that name, too.
 extern "C" void *graphicogl_new_instance(const char *name)
 {
     Self<CLASS> self(on_class);
@@ -288,6 +290,9 @@ extern "C" void *graphicogl_get_info_string(char **text)
 }
 ZL_METHOD(GraphicOgl, "get-info-string", graphicogl_get_info_string, 0);
 
+/// Reads a rectangle of the picture into an array, row by row from its lower left corner, as
+/// unsigned bytes. `format` points to a colour format of zolpa/devices/texture.h, for instance
+/// G_RGB.
 extern "C" void *graphicogl_read_window(int x, int y, int width, int height, int *format,
                                         void *pixels)
 {

@@ -131,6 +131,9 @@ void restore_image(GRAPHICDEVICE *dev, OGL_INFO &info, const SavedImage &image, 
 
 } // namespace
 
+/// Saves the finished picture (0), draws the one saved last back (1), or discards it (2). `rect` is
+/// the part that is drawn: x0, y0, x1, y1 from -1 to 1, or NULL for all. Answers NULL when there is
+/// no picture, or when the window has another size since: then it is discarded.
 extern "C" void *graphicogl_output_state(int mode, double *rect)
 {
     Self<GRAPHICDEVICE> self(on_instance);

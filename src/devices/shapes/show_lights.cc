@@ -72,6 +72,7 @@ void draw_light(GRAPHICDEVICE *dev, const LIGHTSOURCE_DEV &light)
 
 } // namespace
 
+/// Draws the lights that are on: an arrow for a direction, a ball for a position.
 extern "C" void *graphicdevice_show_lights()
 {
     Self<GRAPHICDEVICE> self(on_instance);

@@ -77,6 +77,8 @@ extern "C" void g_unset_graphic_x11(GRAPHICDEVICE *dev)
         zl::error("No GraphicX11 device to unset standard device");
 }
 
+/// Opens a window and answers its device, or NULL after a report. The window and its X resource
+/// "geometry" have that name, too.
 extern "C" void *graphicx11_new_instance(const char *name)
 {
     Self<CLASS> self(on_class);
