@@ -134,7 +134,9 @@ extern "C" void *bar1d_open_config()
     CONTROLDEVICE *device = control_device();
     if (!self) return self.refuse();
     if (!device || !standard_manager) return self.fail("");
-    if (self->config_layer) return self.done(send(self, "close-config"));
+    const bool was_open = self->config_layer && send(self->config_layer, "is-visible");
+    if (self->config_layer) send(self, "close-config"); // the user can hide any layer
+    if (was_open) return self.done();
     LAYER *layer = send(Layer, "new-instance", (std::string("Config: ") + self->name).c_str());
     if (!layer) return self.done(nullptr);
     send(layer, "set-pref-size", 9.0, (self->input ? 6.0 : 2.0) + (self->steps ? 1 : 0));
@@ -159,7 +161,8 @@ extern "C" void *bar1d_close_config()
     if (!layer) return self.done(nullptr);
     set_layer(self, nullptr);
     send(self, "remove-side-effect", layer);
-    if (self->pure) send(self->pure, "layer-list-remove", layer);
+    if (self->pure && send(self->pure, "layer-list-contains", layer))
+        send(self->pure, "layer-list-remove", layer);
     take_away(layer);
     return self.done();
 }

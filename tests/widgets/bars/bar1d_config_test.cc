@@ -56,7 +56,10 @@ TEST_F(BarConfigTest, GoesWithItsBar)
     play();
     EXPECT_EQ(menu->above, nullptr) << "closed again";
     send(bar, "open-config");
+    send(bar->config_layer, "hide"); // as the user can do with any layer
+    send(bar, "open-config");
     play();
+    EXPECT_NE(menu->above, nullptr);
     send(menu, "remove-inter", bar);
     send(bar, "delete");
     play();
