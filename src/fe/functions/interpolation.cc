@@ -56,6 +56,9 @@ void *interpolate(Name superclass, const char *refusal, const char *failure, con
 
 } // namespace
 
+/// Makes the receiver the state between two functions on one mesh, `before` (factor 0) and `after`
+/// (factor 1, or NULL). It borrows the mesh and asks both for their values, so that they live on as
+/// long. Returns the receiver, or NULL when the two do not fit together.
 extern "C" void *fe2d_interpol(const FE2D *before, const FE2D *after, double factor)
 {
     return interpolate("^smart-interpol", "interpol : neither class nor instance found",
@@ -63,6 +66,7 @@ extern "C" void *fe2d_interpol(const FE2D *before, const FE2D *after, double fac
 }
 ZL_METHOD(Fe2d, "interpol", fe2d_interpol, changes);
 
+/// As for Fe2d.
 extern "C" void *fe3d_interpol(const FE3D *before, const FE3D *after, double factor)
 {
     return interpolate("^interpol", "interpol : neither class nor instance found\a",

@@ -200,6 +200,7 @@ extern "C" void *parcloud_xdr(XDR *xdrs)
 }
 ZL_METHOD(Parcloud, "xdr", parcloud_xdr, changes);
 
+/// Adds the number of points to `list`, an object that answers "add-to-list".
 extern "C" void *cloud_get_info(INSTANCE *list)
 {
     Self<CLOUD> self(on_instance);
@@ -210,6 +211,7 @@ extern "C" void *cloud_get_info(INSTANCE *list)
 }
 ZL_METHOD(Cloud, "get-info", cloud_get_info, METHOD_UPDATES);
 
+/// Adds the number and the time of the points to `list`.
 extern "C" void *parcloud_get_info(INSTANCE *list)
 {
     Self<PARCLOUD> self(on_instance);
