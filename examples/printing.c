@@ -1,5 +1,5 @@
 /* A figure for a paper: a saddle and a tilted disc that cut each other, with lines and text. It is
- * written as printing.eps and as printing.ppm, an image much larger than the window.
+ * written as printing.eps and as printing.ppm, an image larger than the screen.
  *
  *     printing           writes both files
  *     printing show      then lets the user print and record it with the panels */
@@ -90,12 +90,15 @@ static void set_colors(GRAPHICDEVICE *dev)
     VEC3 white = {1, 1, 1}, black = {0, 0, 0};
     SUPROP_DEV material = {{0}, {0.9, 0.9, 0.9}, {1, 1, 1}, {0.2, 0.2, 0.2}, 30, 1};
     int window[2] = {600, 600};
+    double point_size = 5;
     ZOLPA(dev, "set-glbl-gr-ptch")(G_PATCH);
     ZOLPA(dev, "set-grid-patch")(G_PATCH);
     dev->attribute(G_MODE_SET, G_RESOLUTION, window);
     dev->attribute(G_MODE_SET, G_BACKGROUND_COLOR, white);
     dev->attribute(G_MODE_SET, G_LINE_COLOR, black);
     dev->attribute(G_MODE_SET, G_TEXT_COLOR, black);
+    dev->attribute(G_MODE_SET, G_POINT_COLOR, black);
+    dev->attribute(G_MODE_SET, G_POINT_SIZE, &point_size);
     dev->attribute(G_MODE_SET, G_PATCH_SUPROP, &material);
 }
 
@@ -116,17 +119,21 @@ static int print(GRAPHICDEVICE *screen, INSTANCE *figure)
     return written;
 }
 
-/* The image is drawn in tiles. Its lines are two pixels wide for each 1024 of its width. */
+/* The image is drawn in tiles. Its lines are two pixels wide for each 1024 of its width; texts have
+ * the size of their font. */
 static int save_image(MANAGER *manager, INSTANCE *figure)
 {
     if (!g_project_use("rgbvideo", 0)) return 0;
     ZOLPA(Imgfile, "switch-std-class")(2);
     ZOLPA(Imgfile, "set-std-filename")("printing");
-    g_savescreen.width = 3000;
-    g_savescreen.height = 2400;
+    g_savescreen.width = 1500;
+    g_savescreen.height = 1500;
     g_savescreen.linewidth = 2;
+    manager->graphic->attribute(G_MODE_SET, G_FONT, "12x24");
     ZOLPA(manager, "set-current-object")(figure);
-    return ZOLPA(Button, "save-one-frame")() != NULL;
+    int saved = ZOLPA(Button, "save-one-frame")() != NULL;
+    manager->graphic->attribute(G_MODE_SET, G_FONT, "8x13");
+    return saved;
 }
 
 int main(int argc, char **argv)

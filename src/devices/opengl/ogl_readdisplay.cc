@@ -107,6 +107,8 @@ int g_ogl_readdisplay(GRAPHICDEVICE *dev, OGL_INFO *device, void *request)
     return 1;
 }
 
+/// Stores the connection to the X server, the screen's number, the window, and the window inside it
+/// that receives the drawing, which may be another one after each change of buffering.
 extern "C" void *graphicogl_get_window(Display **display, int *screen, Window *window,
                                        Window *drawing)
 {

@@ -129,6 +129,8 @@ int g_x11_readdisplay(GRAPHICDEVICE *dev, X11_INFO *device, void *request)
     return 1;
 }
 
+/// Stores the connection to the X server, the screen's number, the window, and the window inside it
+/// that receives the drawing: the same one here.
 extern "C" void *graphicx11_get_window(Display **display, int *screen, Window *window,
                                        Window *drawing)
 {

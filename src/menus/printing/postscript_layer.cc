@@ -317,6 +317,8 @@ extern "C" void *graphicps_create_config()
 }
 ZL_METHOD(GraphicPs, "create-config", graphicps_create_config, 0);
 
+/// Opens the layer with the size of the paper. It closes with `caller`, the button that asked for
+/// it.
 extern "C" void *graphicps_create_paper_layer(ITEM *caller)
 {
     Self<GRAPHICDEVICE> self(on_instance);
@@ -336,6 +338,8 @@ extern "C" void *graphicps_create_paper_layer(ITEM *caller)
 }
 ZL_METHOD(GraphicPs, "create-paper-layer", graphicps_create_paper_layer, 0);
 
+/// Opens the layer with the curves that grey and the three colours pass through. It closes with
+/// `caller`, the button that asked for it.
 extern "C" void *graphicps_create_gamma_layer(ITEM *caller)
 {
     Self<GRAPHICDEVICE> self(on_instance);

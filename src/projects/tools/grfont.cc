@@ -66,6 +66,7 @@ void *project_grfont_rescan_fonts(int)
 
 } // namespace
 
+/// Draws texts with the font whose name stands in the panel's field.
 extern "C" void *graphicdevice_set_edited_font()
 {
     Self<GRAPHICDEVICE> self(on_instance);
@@ -76,6 +77,7 @@ extern "C" void *graphicdevice_set_edited_font()
 }
 ZL_PROJECT_METHOD("grfont", GraphicDevice, "set-edited-font", graphicdevice_set_edited_font, 0);
 
+/// Draws texts with a font of the panel's list, counted from 0. NULL when there is none.
 extern "C" void *graphicdevice_choose_font(int number)
 {
     Self<GRAPHICDEVICE> self(on_instance);
@@ -88,7 +90,7 @@ extern "C" void *graphicdevice_choose_font(int number)
 }
 ZL_PROJECT_METHOD("grfont", GraphicDevice, "choose-font", graphicdevice_choose_font, 0);
 
-// The next one that fits the pattern, or the present one again.
+/// Chooses the next font whose name fits the pattern in the panel, or the present one again.
 extern "C" void *graphicdevice_find_font()
 {
     Self<GRAPHICDEVICE> self(on_instance);
@@ -102,6 +104,7 @@ extern "C" void *graphicdevice_find_font()
 }
 ZL_PROJECT_METHOD("grfont", GraphicDevice, "find-font", graphicdevice_find_font, 0);
 
+/// Lists the fonts of the X server anew, and shows the one that the device uses.
 extern "C" void *graphicdevice_rescan_fonts()
 {
     Self<GRAPHICDEVICE> self(on_instance);

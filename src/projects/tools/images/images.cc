@@ -128,8 +128,11 @@ ZL_PROJECT_METHOD("images", Imgfile, "set-pixel-type", imgfile_set_pixel_type, 0
 
 ZL_PROJECT("images", project_images_setup, hidden)
 {
+    /// Writes SGI RGB files with run-length coding, of 8 or 16 bits in each channel.
     project.new_class(Imgfile, Imgfile_rgb, "SGI image", sizeof(IMGFILE_RGB));
+    /// Writes Targa files without compression, of 8 bits in each channel.
     project.new_class(Imgfile, Imgfile_tga, "Targa file", sizeof(IMGFILE));
+    /// Writes PPM files: bytes, or digits when the user wants them or a channel has 16 bits.
     project.new_class(Imgfile, Imgfile_ppm, "ppm", sizeof(IMGFILE_PPM));
     project.on_init("images-init", project_images_init);
     project.on_exit("images-exit", project_images_exit);

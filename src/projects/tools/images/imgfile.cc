@@ -185,6 +185,7 @@ extern "C" void *imgfile_end_configure(GROUP *)
 }
 ZL_PROJECT_METHOD("images", Imgfile, "end-configure", imgfile_end_configure, 0);
 
+/// Puts an item of a format into the panel, which grows. The item still belongs to the format.
 extern "C" void *imgfile_add_config_item(GROUP *panel, ITEM *item)
 {
     Self<CLASS> self(on_class);
@@ -198,6 +199,7 @@ extern "C" void *imgfile_add_config_item(GROUP *panel, ITEM *item)
 }
 ZL_PROJECT_METHOD("images", Imgfile, "add-config-item", imgfile_add_config_item, 0);
 
+/// Takes it out again.
 extern "C" void *imgfile_rem_config_item(GROUP *panel, ITEM *item)
 {
     Self<CLASS> self(on_class);
@@ -212,6 +214,7 @@ ZL_PROJECT_METHOD("images", Imgfile, "rem-config-item", imgfile_rem_config_item,
 
 // ---- a writer
 
+/// A writer, which the caller deletes. "open" comes next.
 extern "C" void *imgfile_new_instance(const char *name)
 {
     Self<CLASS> self(on_class);

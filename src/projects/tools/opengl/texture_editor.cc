@@ -302,6 +302,7 @@ extern "C" void *texture_editor_handle_changed(ITEM *item)
 }
 ZL_PROJECT_METHOD("texedit", Texture_Editor, "handle-changed", texture_editor_handle_changed, 0);
 
+/// Removes the texture on show from the device, and shows the next one.
 extern "C" void *texture_editor_kill()
 {
     Self<Editor> self(on_instance);
@@ -407,6 +408,7 @@ extern "C" void *texture_editor_env_color_changed()
 ZL_PROJECT_METHOD("texedit", Texture_Editor, "env-color-changed", texture_editor_env_color_changed,
                   0);
 
+/// The device sends its textures anew when they are drawn next.
 extern "C" void *texture_editor_outdate_textures()
 {
     Self<Editor> self(on_instance);

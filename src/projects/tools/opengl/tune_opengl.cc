@@ -422,6 +422,10 @@ extern "C" void *project_tuneogl_add()
 
 ZL_PROJECT("tuneogl", project_tuneogl_setup, offered)
 {
+    /// A dialog that shows the state of OpenGL and changes it directly, past the attributes of the
+    /// graphic device. "open-line-l", "open-zbuffer-l", "open-color-l" and "open-info-l" open its
+    /// four gizmos, "refresh-line-l" and so on read the state anew, "close-line-l" and so on close
+    /// them.
     project.new_class(Layer, TuneOgl, "TuneOgl", sizeof(TUNEOGL));
     add_gizmo_methods<line>(project);
     add_gizmo_methods<zbuffer>(project);
