@@ -11,6 +11,7 @@
 using namespace zl;
 using namespace zl::spline;
 
+/// A curve y(x) through nodes, each with a value and a slope.
 ZL_CLASS(Spline1d, Root, SPLINE1D);
 
 // ---- room for nodes

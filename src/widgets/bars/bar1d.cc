@@ -14,6 +14,8 @@
 
 using namespace zl;
 
+/// The base of all value bars. Each shows a variable of the client as a mark on a bar; a right
+/// click opens its settings.
 ZL_CLASS(Bar1d, Group, BAR1D);
 
 namespace

@@ -17,8 +17,12 @@
 
 using namespace zl;
 
+/// The base of Function_Ruler and Function_Slider: value bars whose value can follow a curve,
+/// usually of the main time. The button "E" opens the editor of the curve.
 ZL_CLASS(Function_Bar1d, Slider, FUNCTION_BAR1D);
+/// A ruler whose value can follow a curve.
 ZL_CLASS(Function_Ruler, Function_Bar1d, FUNCTION_BAR1D);
+/// A slider whose value can follow a curve.
 ZL_CLASS(Function_Slider, Function_Bar1d, FUNCTION_BAR1D);
 
 double g_maintime;

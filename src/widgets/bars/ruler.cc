@@ -6,7 +6,9 @@
 
 using namespace zl;
 
+/// The value bar with everything: a scrolling axis, a text field and two arrows.
 ZL_CLASS(Ruler, Bar1d, BAR1D);
+/// A ruler that is made with a range.
 ZL_CLASS(Bounded_Ruler, Ruler, BAR1D);
 
 /// Makes a ruler for a variable of the client, or for none yet: a bar that shows a part of an

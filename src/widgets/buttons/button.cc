@@ -12,7 +12,10 @@
 
 using namespace zl;
 
+/// The push button, and the base of all widgets that are clicked. The release inside sends its
+/// method to its target.
 ZL_CLASS(Button, Interactive, BUTTON);
+/// A button that disappears while it is inactive.
 ZL_CLASS(Bigbutton, Button, BUTTON);
 
 namespace

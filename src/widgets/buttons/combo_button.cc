@@ -11,6 +11,7 @@
 using namespace zl;
 
 ZL_CLASS(ComboButton, Cycle_Button, CYCLE_BUTTON);
+/// The list that a ComboButton opens.
 ZL_CLASS(ComboList, PureList, PURELIST);
 
 namespace

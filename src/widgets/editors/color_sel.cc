@@ -13,7 +13,10 @@
 
 using namespace zl;
 
+/// Three bars that edit a colour of the client, as red, green and blue or as hue, saturation and
+/// value. The selector performs its action when the colour has changed.
 ZL_CLASS(Color_Sel, Group, COLOR_SEL);
+/// A Color_Sel with a fourth bar, for the opacity.
 ZL_CLASS(ColorAlpha_Sel, Color_Sel, COLORALPHA_SEL);
 
 namespace

@@ -16,6 +16,8 @@
 using namespace zl;
 using namespace zl::spline_view;
 
+/// The part of a spline editor that shows the curve. The left button moves nodes and the handles of
+/// their slopes, the right one inserts nodes.
 ZL_CLASS(PureSplineEditor, Interactive, PURESPLINEEDITOR);
 
 namespace

@@ -13,6 +13,9 @@
 
 using namespace zl;
 
+/// A panel to choose from a list: the entries with a scroll bar, a line that shows the choice and
+/// takes a typed one, and the buttons "Ok" and "cancel". A second click on an entry confirms it,
+/// too.
 ZL_CLASS(XList, Group, XLIST);
 
 namespace

@@ -11,6 +11,9 @@
 
 using namespace zl;
 
+/// A ruler that shows several variables as marks on one axis. An ordinary ruler below edits the
+/// active one. The client is sent a method with a code (MR_ACTIVATED ...) and the address of the
+/// identifier of the variable.
 ZL_CLASS(MultiRuler, Group, MULTIRULER);
 
 namespace

@@ -6,6 +6,7 @@
 
 using namespace zl;
 
+/// The axis of a multi-value ruler. It knows its marks as numbers.
 ZL_CLASS(PureMultiRuler, Interactive, PUREMULTIRULER);
 
 namespace

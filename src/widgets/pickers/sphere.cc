@@ -15,7 +15,10 @@
 
 using namespace zl;
 
+/// A disc on which the user marks a point, for two doubles from -1 to 1. It can also pick a centre
+/// in the picture, for its client to turn about.
 ZL_CLASS(Sphere, Interactive, SPHERE);
+/// A sphere that takes its point from the graphic window.
 ZL_CLASS(Gd_Sphere, Sphere, SPHERE);
 
 namespace

@@ -12,6 +12,8 @@
 
 using namespace zl;
 
+/// A text field that shows a variable of the client and lets the user type another value. Return
+/// stores it and performs the action of the field; Up and Down recall what was typed before.
 ZL_CLASS(Input, Interactive, INPUT);
 
 namespace

@@ -8,7 +8,9 @@
 
 using namespace zl;
 
+/// A text in a pressed-in frame.
 ZL_CLASS(Textmessage, Item, TEXTMESSAGE);
+/// A text without a frame.
 ZL_CLASS(StaticText, Textmessage, TEXTMESSAGE);
 
 /// Makes an item that shows a text in a pressed-in frame.

@@ -8,7 +8,13 @@
 
 using namespace zl;
 
+/// The base of the typed values: objects that hold one number, text, method name or vector, and
+/// know whether it has been set. "eval" takes it from a text and "inv-eval" prints it into a
+/// buffer; "read-mem" and "write-mem" copy it from and to a variable of the same type.
 ZL_CLASS(G_Scalar, Root, G_SCALAR);
+/// The base of G_Float, G_Double, G_Int, G_UInt, G_Long and G_ULong. They also answer
+/// "set-num-value" with a number and "get-num-value" with the address of one; G_Float takes and
+/// gives doubles.
 ZL_CLASS(G_Number, G_Scalar, G_SCALAR);
 
 extern "C" void *g_scalar_free()

@@ -339,6 +339,7 @@ NUMBER_CLASS(G_ULong, g_ulong, G_ULONG, Whole<unsigned long>);
 VALUE_CLASS(G_Vec3, G_Scalar, g_vec3, G_VEC3, Vector);
 VALUE_CLASS(G_String, G_Scalar, g_string, G_STRING, Text);
 
+/// The name of a method, which is kept as g_convert_method makes it.
 ZL_CLASS(G_MethodString, G_String, G_STRING);
 CONVERSIONS(G_MethodString, g_methodstring, G_STRING, MethodName);
 
