@@ -273,48 +273,143 @@ TEST(BarFile, ModulesUnderTheirFormerNames)
     EXPECT_TRUE(same(bar.color(0.75), {0.5, 0, 0.5}));
 }
 
-// Writes what an old program wrote as a bar of version 1.
+// Writes what older programs wrote as a bar. The numbers count up, to show where they arrive.
+class OldRecord
+{
+public:
+    OldRecord(XDR *xdrs, int version) : xdrs(xdrs), version(version)
+    {
+        ints({version, 0});
+        name("old");
+        version > 2 ? with_module() : before_modules();
+    }
+
+private:
+    XDR *const xdrs;
+    const int version;
+    double last = 0;
+
+    void ints(std::initializer_list<int> all)
+    {
+        for (int each : all) xdr_int(xdrs, &each);
+    }
+    void reals(int count)
+    {
+        for (; count > 0; count--) xdr_double(xdrs, &++last);
+    }
+    void text(const char *words)
+    {
+        char *copy = const_cast<char *>(words);
+        xdr_string(xdrs, &copy, 256);
+    }
+    void name(const char *words)
+    {
+        ints({1});
+        text(words);
+    }
+    void scale()
+    {
+        reals(4);
+        ints({3});
+        name("%g s");
+        reals(version == 4 ? 3 : 0);
+        ints({CB_SCALE_MARKS});
+    }
+    void distinguished_value()
+    {
+        reals(1);
+        if (version == 1) ints({1});
+        reals(3);
+        ints({version == 1 ? 0 : CB_VALUE_OWN_COLOR});
+        if (version == 1) return;
+        reals(2);
+        name("coast");
+    }
+    void before_modules()
+    {
+        reals(5); // place and size
+        ints({1, 0});
+        reals(4 + 2 + 6 * 3); // lines and hues, range, colours
+        ints({1, 1});
+        reals(1);
+        if (version == 2) {
+            reals(1);
+            ints({12, CB_VERTICAL, 0, CB_BOX_ON});
+            reals(1);
+            scale();
+        }
+        text("%g v");
+        distinguished_value();
+        reals(4); // an entry of the table
+        if (version == 2) name("snow");
+    }
+    void with_module()
+    {
+        ints({CB_MODULE_LOCKED});
+        reals(5);
+        ints({1});
+        reals(2 + 2 + 6 * 3);
+        ints({12, CB_VERTICAL, CB_BOX_ON, CB_OOR_REPEAT});
+        scale();
+        ints({5});
+        reals(2);
+        text("%g v");
+        ints({1});
+        distinguished_value();
+        name("constant RGBA");
+        COLORBARMODULE *mapping = constant(green);
+        g_xdr_instance(xdrs, &mapping);
+        send(mapping, "delete");
+    }
+};
+
 ZL_CLASS(Colorbaz, Root, INSTANCE);
+static int old_version;
 extern "C" void *colorbaz_xdr(XDR *xdrs)
 {
     Self<INSTANCE> self(on_instance);
-    auto ints = [=](std::initializer_list<int> all) {
-        for (int each : all) xdr_int(xdrs, &each);
-    };
-    auto reals = [=](std::vector<double> all) {
-        for (double each : all) xdr_double(xdrs, &each);
-    };
-    ints({1, 0, 0});               // version, no instance, no title
-    reals({0, 0, 0, 0.5, 0.1});    // place and size
-    ints({1, 0});                  // display
-    reals({0, 1, 0.2, 0.6, 2, 8}); // lines, hues, range
-    reals(std::vector<double>(18, 1));
-    ints({1, 1});
-    reals({0});
-    ints({0});  // an empty format
-    reals({4}); // a distinguished value
-    ints({1});
-    reals({0, 1, 0});
-    ints({0});
-    reals({0.5, 1, 0, 0}); // an entry of the table
+    OldRecord(xdrs, old_version);
     return self.done();
 }
 ZL_METHOD(Colorbaz, "xdr", colorbaz_xdr, 0);
 
-TEST(BarFile, TheOldestVersionKeepsTheModule)
+TEST(BarFile, AllOlderVersionsAreRead)
 {
+    const struct {
+        double min, value, scale_step;
+        CLASS *module_class;
+        const char *notes_end;
+    } cases[] = {{10, 31, 0.125, CbmHsv, "color):\n35.000000, 36.000000 37.000000 38.000000\n"},
+                 {10, 37, 36, CbmHsv, "color):\nsnow, 43.000000, 44.000000 45.000000 46.000000\n"},
+                 {8, 34, 31, Cbm1c, ""},
+                 {8, 37, 31, Cbm1c, ""}};
     ScratchDirectory directory;
-    ASSERT_TRUE(write_object("old", send(Colorbaz, "new-instance", "old")));
-    std::string bytes = content_of("old");
-    bytes[bytes.find("Colorbaz") + 7] = 'r';
-    std::ofstream("old") << bytes;
-    Bar bar;
-    send(bar, "set-module", &CbmHsv);
-    const std::string notes = printed(2, [&] { EXPECT_TRUE(read_object("old", &bar.bar)); });
-    EXPECT_TRUE(notes.ends_with("color):\n0.500000, 1.000000 0.000000 0.000000\n")) << notes;
-    EXPECT_EQ(bar->module->isa, CbmHsv);
-    EXPECT_EQ(bar->max, 8);
-    Vec3 rgb;
-    g_get_color_for_index(bar, 0, 1, rgb);
-    EXPECT_TRUE(same(rgb, green));
+    for (const auto &row : cases) {
+        old_version = int(&row - cases) + 1;
+        SCOPED_TRACE(old_version);
+        ASSERT_TRUE(write_object("old", send(Colorbaz, "new-instance", "old")));
+        std::string bytes = content_of("old");
+        bytes[bytes.find("Colorbaz") + 7] = 'r';
+        std::ofstream("old") << bytes;
+        Bar bar;
+        send(bar, "set-module", &CbmHsv);
+        bar->max_opacity = 0.5;
+        const std::string notes = printed(2, [&] { EXPECT_TRUE(read_object("old", &bar.bar)); });
+        EXPECT_TRUE(notes.ends_with(row.notes_end)) << notes;
+        EXPECT_EQ(bar->min, row.min);
+        EXPECT_EQ(bar->max_color[0], row.min + 2);
+        EXPECT_EQ(bar->text_color[2], row.min + 19);
+        EXPECT_EQ(bar->max_opacity, 0.5);
+        EXPECT_EQ(bar->scale_step, row.scale_step);
+        EXPECT_STREQ(bar->value_format, "%g v");
+        ASSERT_EQ(bar->value_count, 1);
+        EXPECT_EQ(bar->values[0], row.value);
+        EXPECT_EQ(bar->value_entries[0].color[2], row.value + 3);
+        EXPECT_EQ(bar->value_entries[0].flags, CB_VALUE_OWN_COLOR);
+        EXPECT_EQ(bar->module->isa, row.module_class);
+        if (old_version == 1) continue;
+        EXPECT_EQ(bar->box_mode, CB_BOX_ON);
+        EXPECT_STREQ(bar->scale_format, "%g s");
+        EXPECT_STREQ(value_name(bar, 0), "coast");
+    }
 }

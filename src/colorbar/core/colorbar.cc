@@ -14,6 +14,14 @@
 
 using namespace zl;
 
+/// Turns values into colours, and is drawn beside the picture. Each setting has a method "set-..."
+/// that takes the value, and "get-..." that takes the address of a variable for it:
+///
+/// - doubles: "min", "max", "minopacity", "maxopacity", "width", "height", "displayopacity",
+///   "line-start", "line-distance", "lineopacity", "superarea", "subarea"
+/// - addresses of a VEC3: "position", "mincolor", "maxcolor", "linecolor", "textcolor",
+///   "arrowcolor", "boxcolor"
+/// - ints: "display", "orientation", "resolution", "texture-resolution", "oormode", "boxmode"
 ZL_CLASS(Colorbar, Root, COLORBAR);
 
 namespace
