@@ -52,6 +52,19 @@ TEST_F(BarEditor, ResourcesChooseWhatIsShown)
     g_colorbar_settings = usual;
 }
 
+TEST_F(BarEditor, ShowsWhatTheCommandLineHasChanged)
+{
+    Bar bar;
+    send(bar, "button");
+    send(bar, "modify");
+    send(manager, "check-refresh");
+    EXPECT_FALSE(control.shows("0.625"));
+    strcpy(bar->command, "e 0.625");
+    send(bar, "parse-command");
+    send(manager, "check-refresh");
+    EXPECT_TRUE(control.shows("0.625"));
+}
+
 TEST_F(BarEditor, WithstandsARandomUser)
 {
     const int items = count(MultiEditor) + count(Color_Sel) + count(Function_Ruler);

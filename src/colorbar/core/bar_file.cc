@@ -313,8 +313,8 @@ extern "C" void *colorbar_write_file(const char *path)
 }
 ZL_METHOD(Colorbar, "write-file", colorbar_write_file, METHOD_UPDATES);
 
-/// Reads such a file into the bar. When that fails the user is told, the bar stays as it was, and
-/// the answer is NULL.
+/// Reads a file of "write-file" into the bar. When that fails the user is told, the bar stays as it
+/// was, and the answer is NULL.
 extern "C" void *colorbar_read_file(const char *path)
 {
     Self<COLORBAR> self(on_instance);

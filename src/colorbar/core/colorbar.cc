@@ -277,7 +277,8 @@ extern "C" void *colorbar_set_default_min_max(double min, double max, const void
 }
 ZL_METHOD(Colorbar, "set-default-min-max", colorbar_set_default_min_max, 0);
 
-/// Sets the distinguished values, which are copied, and the title in the same way.
+/// Sets the distinguished values, which are copied, and the title of the standard bar of `key`, or
+/// of the default bar for NULL.
 extern "C" void *colorbar_set_default_values(int count, const double *values, const void *key,
                                              const char *title)
 {

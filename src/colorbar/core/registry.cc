@@ -202,7 +202,7 @@ extern "C" void *colorbar_add_module(CLASS **module_class)
 }
 ZL_METHOD(Colorbar, "add-module", colorbar_add_module, 0);
 
-/// The same for an array of such addresses that ends with NULL.
+/// Offers the user module classes: an array of addresses of their variables that ends with NULL.
 extern "C" void *colorbar_add_modules(CLASS ***classes)
 {
     Self<COLORBAR> self(on_instance);
@@ -212,7 +212,8 @@ extern "C" void *colorbar_add_modules(CLASS ***classes)
 }
 ZL_METHOD(Colorbar, "add-modules", colorbar_add_modules, 0);
 
-/// Takes a class out of the chooser. A module of that class stays in use.
+/// Takes a module class, given by the address of its variable, out of the chooser. A module of that
+/// class stays in use.
 extern "C" void *colorbar_remove_module(CLASS **module_class)
 {
     Self<COLORBAR> self(on_instance);
@@ -222,7 +223,8 @@ extern "C" void *colorbar_remove_module(CLASS **module_class)
 }
 ZL_METHOD(Colorbar, "remove-module", colorbar_remove_module, 0);
 
-/// The same for an array of addresses that ends with NULL.
+/// Takes module classes out of the chooser: an array of addresses of their variables that ends with
+/// NULL.
 extern "C" void *colorbar_remove_modules(CLASS ***classes)
 {
     Self<COLORBAR> self(on_instance);

@@ -127,6 +127,7 @@ extern "C" void *colorbar_on_off()
     if (!self) return self.refuse();
     self->display ^= CB_SHOWN;
     update(self->button_group);
+    refresh(self);
     return self.done();
 }
 ZL_METHOD(Colorbar, "on-off", colorbar_on_off, 0);
@@ -185,14 +186,15 @@ extern "C" void *colorbar_set_flags(int flags)
 }
 ZL_METHOD(Colorbar, "set-flags", colorbar_set_flags, 0);
 
-/// Stores these flags.
+/// Stores which parts of the editor are locked (CB_MODULE_LOCKED, CB_SETTINGS_LOCKED).
 extern "C" void *colorbar_get_flags(int *flags)
 {
     return run_getter(&COLORBAR::flags, flags);
 }
 ZL_METHOD(Colorbar, "get-flags", colorbar_get_flags, 0);
 
-/// Sets, clears or toggles some of them: CB_SET_BITS, CB_CLEAR_BITS or CB_TOGGLE_BITS.
+/// Sets, clears or toggles some of the bits of "set-flags": CB_SET_BITS, CB_CLEAR_BITS or
+/// CB_TOGGLE_BITS.
 extern "C" void *colorbar_change_flags(int mode, int bits)
 {
     Self<COLORBAR> self(on_instance);
@@ -304,7 +306,7 @@ extern "C" void *colorbar_outdate_texture()
 }
 ZL_METHOD(Colorbar, "outdate-texture", colorbar_outdate_texture, 0);
 
-/// The same for the matrix of the texture.
+/// Has the matrix of the texture made anew when it is used next.
 extern "C" void *colorbar_outdate_tmatrix()
 {
     return mark_outdated(CB_TMATRIX_OUTDATED, false);

@@ -187,7 +187,7 @@ extern "C" void *colorbar_parse_command()
     Self<COLORBAR> self(on_instance);
     if (!self) return self.refuse();
     if (!run_command(self)) g_infobox(nullptr, "Error in string");
-    self->texture_flags |= CB_TEXTURE_OUTDATED;
+    refresh(self);
     return self.done();
 }
 ZL_METHOD(Colorbar, "parse-command", colorbar_parse_command, 0);

@@ -248,21 +248,23 @@ extern "C" void *colorbar_get_button()
 }
 ZL_METHOD(Colorbar, "get-button", colorbar_get_button, 0);
 
-/// The same for an editor without isolines.
+/// Answers the button that opens the bar's editor, without the settings of isolines. See
+/// "get-button".
 extern "C" void *colorbar_get_shadingbutton()
 {
     return get_button(false, false);
 }
 ZL_METHOD(Colorbar, "get-shadingbutton", colorbar_get_shadingbutton, 0);
 
-/// The same for an editor with isolines and opacities.
+/// Answers the button that opens the bar's editor, with isolines and opacities. See "get-button".
 extern "C" void *colorbar_get_rgbabutton()
 {
     return get_button(true, true);
 }
 ZL_METHOD(Colorbar, "get-rgbabutton", colorbar_get_rgbabutton, 0);
 
-/// The same for an editor with opacities, but without isolines.
+/// Answers the button that opens the bar's editor, with opacities but without isolines. See
+/// "get-button".
 extern "C" void *colorbar_get_rgbashadingbutton()
 {
     return get_button(false, true);

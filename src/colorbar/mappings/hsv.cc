@@ -173,7 +173,7 @@ extern "C" void *cbmhsv_apply_filter(int on)
 }
 ZL_METHOD(CbmHsv, "apply-filter", cbmhsv_apply_filter, changes);
 
-/// Stores whether they do.
+/// Stores whether values pass through the filter curve first.
 extern "C" void *cbmhsv_check_filter(int *on)
 {
     return get_field(&CBMHSV::filter_flag, on);

@@ -127,7 +127,7 @@ extern "C" void *xlist_colorbar_get_samples()
 }
 ZL_METHOD(XList, "colorbar-get-samples", xlist_colorbar_get_samples, 0);
 
-/// Gives the bar the mapping that was chosen in such a list.
+/// Gives the bar the ready-made mapping that was chosen in a list filled by "colorbar-get-samples".
 extern "C" void *colorbar_eval_samples_xlist(XLIST *list)
 {
     Self<COLORBAR> self(on_instance);
@@ -139,7 +139,7 @@ extern "C" void *colorbar_eval_samples_xlist(XLIST *list)
 }
 ZL_METHOD(Colorbar, "eval-samples-xlist", colorbar_eval_samples_xlist, changes);
 
-/// The same; then the layer of the list is hidden.
+/// Does what "eval-samples-xlist" does, and hides the layer of the list.
 extern "C" void *colorbar_eval_samples_layer(XLIST *list)
 {
     Self<COLORBAR> self(on_instance);

@@ -50,6 +50,8 @@ void make_white(VEC3 color)
 
 } // namespace
 
+/// Makes an object for the material and the drawing mode. The field `enable` says which properties
+/// "store" and "load" deal with (SUPROP_MATERIAL ...).
 extern "C" void *suprop_new_instance(const char *name)
 {
     Self<CLASS> self(on_class);
@@ -119,6 +121,7 @@ extern "C" void *suprop_softcopy(SUPROP *target)
 }
 ZL_METHOD(Suprop, "softcopy", suprop_softcopy, METHOD_UPDATES);
 
+/// Answers a copy, which is the caller's.
 extern "C" void *suprop_copy()
 {
     Self<SUPROP> self(on_instance);
@@ -192,6 +195,7 @@ ZL_METHOD(Suprop, "xdr", suprop_xdr, changes);
 
 // ---- binary records: the material and the drawing mode alone
 
+/// Writes the material and the drawing mode to the standard text device, as a binary record.
 extern "C" void *suprop_write()
 {
     Self<SUPROP> self(on_instance);
@@ -208,7 +212,7 @@ extern "C" void *suprop_write()
 }
 ZL_METHOD(Suprop, "write", suprop_write, METHOD_UPDATES);
 
-// The class makes a new object.
+/// Reads what "write" has written from the standard text device. The class answers a new object.
 extern "C" void *suprop_read()
 {
     Self<SUPROP> self(on_both);
