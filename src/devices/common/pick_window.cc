@@ -76,8 +76,9 @@ int *zl::wait_for_pick(Display *display, Window window, double *x, double *y, in
     XWindowAttributes attributes;
     if (!XGetWindowAttributes(display, window, &attributes)) return give_up(x, y, code);
     long own_mask = attributes.your_event_mask;
+    XEvent event; // a click or key before the question is no answer
+    while (XCheckWindowEvent(display, window, ButtonPressMask | KeyPressMask, &event)) continue;
     XSelectInput(display, window, own_mask | picks);
-    XEvent event;
     if (!wait_for_event(display, window, event, *code)) return give_up(x, y, code);
     XSelectInput(display, window, own_mask);
 

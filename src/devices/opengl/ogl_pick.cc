@@ -11,8 +11,6 @@ extern "C" void *graphicogl_get_pick_pos(double *x, double *y, int *code)
     if (!self) return self.refuse();
     if (self != standard_graphic_device) return self.fail("get-pick-pos: device is not stddev");
     auto *info = static_cast<OGL_INFO *>(self->dev_info);
-    XEvent earlier; // a click before the question is no answer
-    while (XCheckWindowEvent(info->display, info->parent, ButtonPressMask, &earlier)) continue;
     return self.done(wait_for_pick(info->display, info->parent, x, y, code));
 }
 ZL_METHOD(GraphicOgl, "get-pick-pos", graphicogl_get_pick_pos, 0);

@@ -145,6 +145,11 @@ TEST_P(PickDevice, AnswersWhenItIsTheStandardDevice)
     auto wait = [dev](double *x, double *y, int *code) -> int * {
         return send(dev, "get-pick-pos", x, y, code);
     };
+    XEvent earlier = {};
+    earlier.xbutton.type = ButtonPress;
+    earlier.xbutton.window = window;
+    earlier.xbutton.button = Button1;
+    XPutBackEvent(display, &earlier);
     Answer answer = pick(window, place, wait);
     EXPECT_EQ(answer.code, G_PICK_RIGHT);
     EXPECT_NEAR(answer.x, 0.5, 0.02);
