@@ -62,6 +62,14 @@ void write_options(const PS_INFO &info, FILE *file)
 
 // ---- procedures
 
+// Fonts come with an encoding of their own. Texts have that of the X fonts, with a hyphen for the
+// minus that PostScript puts there.
+constexpr char latin_fonts[] =
+    R"(/latin {dup length dict begin {1 index /FID eq {pop pop} {def} ifelse} forall
+ /Encoding ISOLatin1Encoding 256 array copy dup 45 /hyphen put def
+ /Latin currentdict end definefont} bind def
+)";
+
 // sI begins to read a string. Then cd gives a coordinate, bt and ival a byte, val a byte as a
 // number from 0 to 1. F fills and wd sets the width of the next line.
 constexpr char basics[] = R"(/b {bind def} bind def
@@ -197,7 +205,7 @@ void write_page_setup(const PS_INFO &info, const Page &page, const std::string &
     fputs("/PT 1 0 matrix defaultmatrix dtransform matrix currentmatrix idtransform\n"
           " sqr exch sqr add sqrt def\n"
           "baselinewidth pt setlinewidth 1 setlinecap 1 setlinejoin\n"
-          "/Times-Roman findfont fontsize pt scalefont setfont\n\n",
+          "/Times-Roman findfont latin fontsize pt scalefont setfont\n\n",
           file);
 }
 
@@ -214,6 +222,7 @@ void zl::ps::write_prolog(const PS_INFO &info, const Page &page)
             "/ZOLPAdict 100 dict def ZOLPAdict begin\n",
             info.eps ? " EPSF-1.2" : "", box.c_str());
     write_options(info, file);
+    fputs(latin_fonts, file);
     fputs(basics, file);
     fputs(info.use_colors ? in_color : in_grey, file);
     write_color(info, "trcol", info.output->last_patch_color);
@@ -250,12 +259,15 @@ void zl::ps::write_plain_prolog(FILE *file)
 /fillonly {closepath fill} bind def
 /outline {closepath gsave 0 setgray stroke grestore newpath} bind def
 /filloutline {closepath gsave fill grestore outline} bind def
-%%EndProlog
+)",
+          file);
+    fputs(latin_fonts, file);
+    fputs(R"(%%EndProlog
 %%Page: 1 1
 596 2 div 843 2 div translate scfac dup scale
 -10000 -14142 m 10000 -14142 l 10000 14142 l -10000 14142 l closepath clip newpath
 0.125 mm setlinewidth 1 setlinejoin
-/Helvetica findfont 4 mm scalefont setfont
+/Helvetica findfont latin 4 mm scalefont setfont
 )",
           file);
 }

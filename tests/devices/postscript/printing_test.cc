@@ -154,6 +154,19 @@ TEST_F(Printing, AllKindsOfFilesAndTheirEditedOptionsRenderWithoutAComplaint)
     }
 }
 
+TEST_F(Printing, LettersWithAccentsAreThereAsInTheWindow)
+{
+    for (int plain : {0, 1}) {
+        info().plain = plain;
+        send(dev, "set-filename", "pic.ps");
+        dev->text(Vec3(0, 0, 0), "\xe4");
+        ASSERT_TRUE(end_frame());
+        EXPECT_TRUE(std::ranges::any_of(printed_page("pic.ps").pixels,
+                                        [](Pixel p) { return p != Pixel{255, 255, 255}; }))
+            << plain;
+    }
+}
+
 TEST_F(Printing, TheBoundingBoxFitsWhatIsDrawn)
 {
     info().use_colors = 1;
