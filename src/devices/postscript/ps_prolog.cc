@@ -1,5 +1,6 @@
 // The beginning of a PostScript file: options that the user can change there with a text editor,
 // and the procedures that draw the lines of the file (ps_draw.cc).
+#include "devices/postscript/latin_fonts.hh"
 #include "devices/postscript/ps.hh"
 #include "kernel/system/text.hh"
 
@@ -61,14 +62,6 @@ void write_options(const PS_INFO &info, FILE *file)
 }
 
 // ---- procedures
-
-// Fonts come with an encoding of their own. Texts have that of the X fonts, with a hyphen for the
-// minus that PostScript puts there.
-constexpr char latin_fonts[] =
-    R"(/latin {dup length dict begin {1 index /FID eq {pop pop} {def} ifelse} forall
- /Encoding ISOLatin1Encoding 256 array copy dup 45 /hyphen put def
- /Latin currentdict end definefont} bind def
-)";
 
 // sI begins to read a string. Then cd gives a coordinate, bt and ival a byte, val a byte as a
 // number from 0 to 1. F fills and wd sets the width of the next line.

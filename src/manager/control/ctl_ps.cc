@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "devices/postscript/latin_fonts.hh"
 #include "kernel/objects/class.hh"
 #include "math/linear/vec3.hh"
 #include "zolpa/devices/printing.h"
@@ -205,16 +206,16 @@ void g_ps_ctl_write_header(double x0, double y0, double x1, double y1, double he
             "%%!PS-Adobe-2.0 EPSF-1.2\n%%%%Creator: ZOLPA PostScript Driver\n"
             "%%%%Title: Zolpa Output\n%%%%Pages: 1\n%%%%BoundingBox: %.0f %.0f %.0f %.0f\n"
             "%%%%DocumentFonts: Courier-Bold\n%%%%EndComments\n/D 50 dict def D begin\n"
-            "/bd{bind def}bind def/ed{exch def}bd\n/my %.4f def\n%s",
+            "/bd{bind def}bind def/ed{exch def}bd\n/my %.4f def\n%s%s",
             floor(margin + scale * x0), floor(margin + scale * y0), ceil(margin + scale * x1),
-            ceil(margin + scale * y1), height, procedures);
+            ceil(margin + scale * y1), height, procedures, ps::latin_fonts);
     const bool as_on_screen = getenv("ZOLPAdrvctlpsXcolors");
     for (const NamedColor &color : named_colors)
         fprintf(out->file, "%%%s\n/%s{%s c}bd\n", color.comment, color.procedure,
                 as_on_screen ? color.on_screen : color.on_paper);
     fprintf(out->file,
             "end\n%%%%EndProlog\n\n%%%%Page: 1 1\nD begin\n%.4f %.4f translate %.4f dup scale\n"
-            "/Courier-Bold findfont\n1.66 3 matrix scale makefont %f scalefont setfont\n"
+            "/Courier-Bold findfont latin\n1.66 3 matrix scale makefont %f scalefont setfont\n"
             "1 27 div 1.5 mul setlinewidth\n/x1 %.4f def /y1 %.4f def /x2 %.4f def /y2 %.4f def\n"
             "x1 y1 moveto x1 y2 lineto x2 y2 lineto x2 y1 lineto closepath clip newpath\n",
             margin, margin, scale, out->device->stringwidth("X"), x0, y0, x1, y1);
