@@ -214,7 +214,7 @@ TEST_F(Probes, PointsShowTheirValues)
     tell(square.mesh, "point-probe-send", {left(0.25, 0.5), beside, right});
     EXPECT_SAYS(layer_texts(), "eindex    : NO ELEMENT\nvalue[1]   :\nvalue[0]   : ----------\n");
 
-    ReferenceMesh cube({.shape = tetrahedra, .low = -0.3});
+    ReferenceMesh cube({.shape = tetrahedra, .levels = 1, .low = -0.3});
     add_linear(cube);
     tell(cube.mesh, "point-probe-send", {left(0.1, 0.1), left(0.5, 0.125), right});
     EXPECT_SAYS(layer_texts(), "value[0]   : 0.75\n");
@@ -233,11 +233,13 @@ TEST_F(Probes, PointsShowTheirValues)
 TEST_F(Probes, LinesOnEveryKindOfObjectAndInTurnedScenes)
 {
     ReferenceMesh square({.shape = mixed_2d, .cells = 5}), cube({.shape = prisms, .low = -0.3});
-    add_linear(square);
-    add_linear(cube);
+    ReferenceMesh refined_square({.levels = 2}), refined_cube({.shape = hexahedra, .levels = 1});
+    for (ReferenceMesh *mesh : {&square, &cube, &refined_square, &refined_cube}) add_linear(*mesh);
     const Made<INSTANCE> fe2d = finite_elements(2), fe3d = finite_elements(3);
     const std::tuple<void *, Pick, Pick> cases[] = {{square.mesh, right, middle},
                                                     {cube.mesh, right, middle},
+                                                    {refined_square.mesh, right, middle},
+                                                    {refined_cube.mesh, right, middle},
                                                     {fe2d, right, middle},
                                                     {fe3d, middle, right}};
     const auto expect_line = [&] {
@@ -267,7 +269,8 @@ TEST_F(Probes, LinesOnEveryKindOfObjectAndInTurnedScenes)
              {turned_pick(0.1, 0.2), turned_pick(0.55, 0.8), middle, right});
         expect_line();
     }
-    EXPECT_EQ(square.outstanding() + cube.outstanding(), 0);
+    for (ReferenceMesh *mesh : {&square, &cube, &refined_square, &refined_cube})
+        EXPECT_EQ(mesh->outstanding(), 0);
 }
 
 TEST_F(Probes, PlotAndTableOfACurve)
@@ -357,7 +360,7 @@ TEST_F(Probes, SeriesAtPoints)
 
 TEST_F(Probes, MeshAtPointsOverTime)
 {
-    ReferenceMesh cube({.shape = tetrahedra, .low = -0.3});
+    ReferenceMesh cube({.shape = tetrahedra, .levels = 1, .low = -0.3});
     add_linear(cube);
     show_source(cube.mesh);
     turn_scene();

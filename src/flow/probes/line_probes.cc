@@ -141,7 +141,7 @@ extern "C" void *scene_line_probe_send()
     Self<SCENE> self(on_instance);
     if (!self) return self.fail("scene-line-probe : can't manage classes");
     SCENE *scene = self;
-    if (is_finite_element(scene->object) || is_flat_mesh(scene->object))
+    if (is_finite_element(scene->object) || is_probed_mesh(scene->object))
         LineProbe{scene, scene->object, in_scenes, scene}.run(scene->object);
     else
         error("sc-line-probe : class of object must be Fe2d, Fe3d, Mesh2d or Mesh3d");
@@ -154,7 +154,7 @@ extern "C" void *scene_curve_probe_send()
 {
     Self<SCENE> self(on_instance);
     if (!self) return self.fail("sc-curve-probe : can't manage classes");
-    if (!is_finite_element(self->object) && !is_flat_mesh(self->object))
+    if (!is_finite_element(self->object) && !is_probed_mesh(self->object))
         return self.fail("sc-curve-probe : class of object must be Fe3d, Fe2d, Mesh2d or Mesh3d");
     send(self->object, "probe", last_polygon(self));
     return self.done();
@@ -191,7 +191,7 @@ extern "C" void *timescene_curve_probe_send()
     if (!self) return self.fail("tsc-curve-probe : can't manage classes");
     const char *no_object = "tsc-curve-probe : no object in scene";
     if (!self->object) return self.fail(no_object);
-    const bool is_mesh = is_flat_mesh(self->object);
+    const bool is_mesh = is_probed_mesh(self->object);
     if (!is_mesh && !is_finite_element(self->object))
         return self.fail("tsc-curve-probe : object must be a Fe2d, Fe3d, Mesh2d or Mesh3d");
     if (!self->dynamic) return self.fail(no_object);

@@ -1,13 +1,27 @@
 // The project "probe": its panel. The methods that it adds stand in the files beside this one.
 #include "projects/project.hh"
 #include "flow/common/panels.hh"
-#include "zolpa/flow/probes.h"
+#include "flow/probes/sampling.hh"
 
 using namespace zl;
 
 constexpr int default_fineness = 20;
 
 int g_probe_fineness = default_fineness;
+
+// The methods of Mesh2d and Mesh3d serve all call-back meshes.
+static void add_to_hierarchical_meshes(ProjectSetup &project)
+{
+    const auto add = [&](const char *name, auto *in_2d, auto *in_3d) {
+        project.method(HMesh2d, name, in_2d, METHOD_UPDATES);
+        project.method(HMesh3d, name, in_3d, METHOD_UPDATES);
+    };
+    add("point-probe-send", mesh2d_point_probe_send, mesh3d_point_probe_send);
+    add("line-probe-send", mesh2d_line_probe_send, mesh3d_line_probe_send);
+    add("probe", mesh2d_probe, mesh3d_probe);
+    add("evaluate-abs", mesh2d_evaluate_abs, mesh3d_evaluate_abs);
+    add("show-picked-point", mesh2d_show_picked_point, mesh3d_show_picked_point);
+}
 
 static ITEM *panel()
 {
@@ -29,5 +43,6 @@ static ITEM *panel()
 ZL_PROJECT("probe", project_probe_setup, offered)
 {
     g_probe_fineness = default_fineness;
+    add_to_hierarchical_meshes(project);
     project.item(panel, flow::option_page);
 }

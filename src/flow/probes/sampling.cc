@@ -1,6 +1,8 @@
 // Picked points, curves, functions and times for the probes.
 #include "flow/probes/sampling.hh"
 
+#include <algorithm>
+#include <array>
 #include <cfloat>
 
 #include "devices/common/device_state.hh"
@@ -15,9 +17,10 @@ bool is_finite_element(const void *object)
     return g_has_superclass(object, Fe2d) || g_has_superclass(object, Fe3d);
 }
 
-bool is_flat_mesh(const void *object)
+bool is_probed_mesh(const void *object)
 {
-    return g_has_superclass(object, Mesh2d) || g_has_superclass(object, Mesh3d);
+    return std::ranges::any_of(std::array{Mesh2d, Mesh3d, HMesh2d, HMesh3d},
+                               [=](CLASS *isa) { return g_has_superclass(object, isa); });
 }
 
 void clear_message()

@@ -6,6 +6,8 @@
 
 #include "flow/probes/plots.hh"
 #include "zolpa/fe/functions.h"
+#include "zolpa/manager/item.h"
+#include "zolpa/mesh/genmesh.h"
 
 namespace zl::probes
 {
@@ -14,7 +16,8 @@ constexpr const char *outside = "point is not in domain";
 constexpr const char *pick_prompt = "left : pick(e.g. on clipping-plane)";
 
 bool is_finite_element(const void *object);
-bool is_flat_mesh(const void *object);
+// Whether it answers "probe" as Mesh2d and Mesh3d do.
+bool is_probed_mesh(const void *object);
 
 void clear_message();
 
@@ -106,3 +109,19 @@ std::optional<TimeRange> time_range(const TIMESCENE *scene);
 bool move_object_to(TIMESCENE *scene, double time);
 
 } // namespace zl::probes
+
+// The project adds these to the hierarchical meshes, too.
+extern "C" {
+void *mesh2d_point_probe_send();
+void *mesh3d_point_probe_send();
+void *mesh2d_line_probe_send();
+void *mesh3d_line_probe_send();
+void *mesh2d_probe(const TRIANG1D *curve);
+void *mesh3d_probe(const TRIANG1D *curve);
+void *mesh2d_evaluate_abs(const double *point, double *result, HELEMENT2D **element);
+void *mesh3d_evaluate_abs(const double *point, double *result, HELEMENT3D **element);
+void *mesh2d_show_picked_point(HELEMENT2D **element, const void *, const double *point, char *text,
+                               LAYER **layer);
+void *mesh3d_show_picked_point(HELEMENT3D **element, const void *, const double *point, char *text,
+                               LAYER **layer);
+}

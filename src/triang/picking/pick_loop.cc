@@ -3,6 +3,7 @@
 
 #include "devices/common/device_state.hh"
 #include "manager/standard.hh"
+#include "zolpa/manager/manager.h"
 
 namespace zl::triang
 {
@@ -39,11 +40,9 @@ int PickLoop::picked_triangle(double *coords) const
 void PickLoop::show(const std::function<void()> &draw) const
 {
     if (!device) return;
-    device->clear();
-    send(device, "set-abort-mode", 1); // otherwise displays that ask are told to break off
+    g_disp_instance_on_stddev(nullptr, nullptr, 1, 0, standard_manager);
     draw();
-    send(device, "set-abort-mode", 0);
-    device->attribute(G_MODE_END_FRAME, G_DOUBLEBUFFER, nullptr);
+    g_disp_instance_on_stddev(nullptr, nullptr, 0, 1, standard_manager);
 }
 
 void PickLoop::redraw(const std::function<void()> &draw_marks) const

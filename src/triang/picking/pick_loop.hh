@@ -33,7 +33,8 @@ public:
     // is the tetrahedron in the clip plane, with four coordinates.
     int picked_triangle(double *coords) const;
 
-    // A new picture: of whatever the function draws, or of the object with marks on it.
+    // A new picture: of whatever the function draws, or of the object with marks on it. What the
+    // manager adds to its pictures, such as colour bars, is there, too.
     void show(const std::function<void()> &draw) const;
     void redraw(const std::function<void()> &draw_marks = nullptr) const;
 
