@@ -198,7 +198,7 @@ extern "C" void *fe2d_get_function(MOVING_INFO *info)
 }
 ZL_METHOD(Fe2d, "get-function", fe2d_get_function, METHOD_UPDATES);
 
-/// As for Fe2d.
+/// Sets `dimension` and `kind` of the record.
 extern "C" void *fe3d_get_function(MOVING_INFO *info)
 {
     return get_function<FE3D>(info);
@@ -213,7 +213,8 @@ extern "C" void *fe2d_discr_equal(const FE2D *other)
 }
 ZL_METHOD(Fe2d, "discr-equal", fe2d_discr_equal, METHOD_UPDATES);
 
-/// As for Fe2d.
+/// Answers 1 when the other function has the receiver's class and the very same arrays of points
+/// and elements, and otherwise 0.
 extern "C" void *fe3d_discr_equal(const FE3D *other)
 {
     return discr_equal(other, "discr-equal : missing fe3d instance");

@@ -211,7 +211,8 @@ extern "C" void *triang1d_copy_moving_object()
 }
 ZL_METHOD(Triang1d, "copy-moving-object", triang1d_copy_moving_object, METHOD_UPDATES);
 
-/// As for Cloud. Fails for a planar polygon.
+/// Makes the record's list point to the polygon's coordinates, whose arrays must stay while they
+/// move. Fails for a planar polygon.
 extern "C" void *triang1d_order_moving_points(MOVING_INFO *info)
 {
     Self<TRIANG1D> self(on_instance);
@@ -261,8 +262,9 @@ extern "C" void *triang2d_copy_moving_object()
 }
 ZL_METHOD(Triang2d, "copy-moving-object", triang2d_copy_moving_object, METHOD_UPDATES);
 
-/// As for Cloud, in an order that keeps neighbours together. Points that belong to no triangle are
-/// left out. Fails for a planar triangulation.
+/// Makes the record's list point to the coordinates, whose arrays must stay while they move, in an
+/// order that keeps neighbours together. Points that belong to no triangle are left out. Fails for
+/// a planar triangulation.
 extern "C" void *triang2d_order_moving_points(MOVING_INFO *info)
 {
     Self<TRIANG2D> self(on_instance);

@@ -258,7 +258,10 @@ extern "C" void *scene_point_moving()
 }
 ZL_METHOD(Scene, "point-moving", scene_point_moving, changes);
 
-/// Like "point-moving", but the point is a source of particles, which form a streak line.
+/// Lets the user pick sources of particles in the scene's Fe2d or Fe3d, or series of them. The left
+/// button computes the streak line of a source as g_moving_info says, the right one puts it into a
+/// time scene behind this one, and the middle one ends. Returns the receiver, or NULL when nothing
+/// can be moved.
 extern "C" void *scene_streak_moving()
 {
     return pick_paths(streaks);

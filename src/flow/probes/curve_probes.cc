@@ -100,7 +100,9 @@ extern "C" void *mesh2d_probe(const TRIANG1D *curve)
 }
 ZL_PROJECT_METHOD("probe", Mesh2d, "probe", mesh2d_probe, METHOD_UPDATES);
 
-/// As for Mesh2d.
+/// Plots the function "probe" along a curve in a second window: its value if it is scalar, and else
+/// its norm. Points outside the mesh are reported, and get the value -100, or -1 as a norm. A mouse
+/// button in the first window closes the plot and writes the numbers to curve.tab.
 extern "C" void *mesh3d_probe(const TRIANG1D *curve)
 {
     return probe_mesh<GENMESH3D>(curve, {"mesh3d-line-probe : can't manage classes",
@@ -120,7 +122,9 @@ extern "C" void *fe2d_probe(const TRIANG1D *curve)
 }
 ZL_METHOD(Fe2d, "probe", fe2d_probe, METHOD_UPDATES);
 
-/// As for Fe2d.
+/// Plots the function along a curve in a second window: its value if it is scalar, and else its
+/// norm. A mouse button in the first window closes the plot and writes the numbers to curve.tab.
+/// Fails when a point of the curve lies outside the mesh.
 extern "C" void *fe3d_probe(const TRIANG1D *curve)
 {
     return probe_finite_elements(curve, {"fe2d-line-probe : can't manage classes",

@@ -113,21 +113,26 @@ extern "C" void *mesh2d_line_probe_send()
 }
 ZL_PROJECT_METHOD("probe", Mesh2d, "line-probe-send", mesh2d_line_probe_send, METHOD_UPDATES);
 
-/// As for Mesh2d. The line lies on the clip plane.
+/// Lets the user pick the ends of a line on the clip plane with the left mouse button. The right
+/// one accepts it: the receiver is then sent "probe" with g_probe_fineness points on it. The middle
+/// one exits.
 extern "C" void *mesh3d_line_probe_send()
 {
     return probe_line_on_receiver(right_accepts, "mesh3d-line-probe : can't manage classes");
 }
 ZL_PROJECT_METHOD("probe", Mesh3d, "line-probe-send", mesh3d_line_probe_send, METHOD_UPDATES);
 
-/// As for Mesh2d.
+/// Lets the user pick the ends of a line with the left mouse button. The right one accepts it: the
+/// receiver is then sent "probe" with g_probe_fineness points on it. The middle one exits.
 extern "C" void *fe2d_line_probe_send()
 {
     return probe_line_on_receiver(right_accepts, "fe2d-line-probe : can't manage classes");
 }
 ZL_PROJECT_METHOD("probe", Fe2d, "line-probe-send", fe2d_line_probe_send, METHOD_UPDATES);
 
-/// As for Mesh3d, but the middle button accepts the line, and the right one exits.
+/// Lets the user pick the ends of a line on the clip plane with the left mouse button. The middle
+/// one accepts it: the receiver is then sent "probe" with g_probe_fineness points on it. The right
+/// one exits.
 extern "C" void *fe3d_line_probe_send()
 {
     return probe_line_on_receiver(middle_accepts, "fe3d-line-probe : can't manage classes");
@@ -161,8 +166,9 @@ extern "C" void *scene_curve_probe_send()
 }
 ZL_PROJECT_METHOD("probe", Scene, "curve-probe-send", scene_curve_probe_send, METHOD_UPDATES);
 
-/// As for a Scene, but the time scene itself is sent "probe", and the last point lies one step
-/// short of the second end.
+/// Lets the user pick the ends of a line on the scene's object, and sends the scene "probe" with
+/// g_probe_fineness points on it, of which the last lies one step short of the second end. The
+/// middle button accepts the line, and the right one exits.
 extern "C" void *timescene_line_probe_send()
 {
     Self<TIMESCENE> self(on_instance);

@@ -123,7 +123,8 @@ extern "C" void *mesh2d_evaluate_abs(const double *point, double *result, HELEME
 }
 ZL_PROJECT_METHOD("probe", Mesh2d, "evaluate-abs", mesh2d_evaluate_abs, METHOD_UPDATES);
 
-/// As for Mesh2d.
+/// Writes the value of the function "probe" at a point, or its norm if it has several components.
+/// *element is used and changed as by "search". Fails for a point outside the mesh.
 extern "C" void *mesh3d_evaluate_abs(const double *point, double *result, HELEMENT3D **element)
 {
     return evaluate_abs(point, result, element);
@@ -141,7 +142,9 @@ extern "C" void *mesh2d_show_picked_point(HELEMENT2D **element, const void *, co
 }
 ZL_PROJECT_METHOD("probe", Mesh2d, "show-picked-point", mesh2d_show_picked_point, METHOD_UPDATES);
 
-/// As for Mesh2d.
+/// Shows a point and the value there in a layer, which is stored in *layer and stays the library's.
+/// *element is that of the point, or NULL when none is picked. `text` gets the header of a table
+/// for this point; G_PICKED_POINT_TEXT tells its size.
 extern "C" void *mesh3d_show_picked_point(HELEMENT3D **element, const void *, const double *point,
                                           char *text, LAYER **layer)
 {

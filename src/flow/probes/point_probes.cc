@@ -197,7 +197,8 @@ extern "C" void *mesh2d_point_probe_send()
 }
 ZL_PROJECT_METHOD("probe", Mesh2d, "point-probe-send", mesh2d_point_probe_send, METHOD_UPDATES);
 
-/// As for Mesh2d. The points lie on the clip plane.
+/// Shows the element, the local coordinates and the values of the function "probe" at each point of
+/// the clip plane that the left mouse button picks, until the right one is pressed.
 extern "C" void *mesh3d_point_probe_send()
 {
     return probe_mesh<GENMESH3D>("no Mesh3d in point-probe-send");
@@ -212,7 +213,8 @@ extern "C" void *fe2d_point_probe_send()
 }
 ZL_PROJECT_METHOD("probe", Fe2d, "point-probe-send", fe2d_point_probe_send, METHOD_UPDATES);
 
-/// As for Fe2d. The points lie on the clip plane.
+/// Shows the element, the barycentric coordinates and the values at each point of the clip plane
+/// that the left mouse button picks, until the right one is pressed.
 extern "C" void *fe3d_point_probe_send()
 {
     return probe_finite_elements<FE3D>(4, "point-probe-send");

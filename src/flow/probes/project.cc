@@ -9,20 +9,6 @@ constexpr int default_fineness = 20;
 
 int g_probe_fineness = default_fineness;
 
-// The methods of Mesh2d and Mesh3d serve all call-back meshes.
-static void add_to_hierarchical_meshes(ProjectSetup &project)
-{
-    const auto add = [&](const char *name, auto *in_2d, auto *in_3d) {
-        project.method(HMesh2d, name, in_2d, METHOD_UPDATES);
-        project.method(HMesh3d, name, in_3d, METHOD_UPDATES);
-    };
-    add("point-probe-send", mesh2d_point_probe_send, mesh3d_point_probe_send);
-    add("line-probe-send", mesh2d_line_probe_send, mesh3d_line_probe_send);
-    add("probe", mesh2d_probe, mesh3d_probe);
-    add("evaluate-abs", mesh2d_evaluate_abs, mesh3d_evaluate_abs);
-    add("show-picked-point", mesh2d_show_picked_point, mesh3d_show_picked_point);
-}
-
 static ITEM *panel()
 {
     const auto button = [](const char *name, const char *method, double width) -> ITEM * {
@@ -43,6 +29,16 @@ static ITEM *panel()
 ZL_PROJECT("probe", project_probe_setup, offered)
 {
     g_probe_fineness = default_fineness;
-    add_to_hierarchical_meshes(project);
+    // The methods of Mesh2d and Mesh3d serve all call-back meshes.
+    project.method(HMesh2d, "point-probe-send", mesh2d_point_probe_send, METHOD_UPDATES);
+    project.method(HMesh2d, "line-probe-send", mesh2d_line_probe_send, METHOD_UPDATES);
+    project.method(HMesh2d, "probe", mesh2d_probe, METHOD_UPDATES);
+    project.method(HMesh2d, "evaluate-abs", mesh2d_evaluate_abs, METHOD_UPDATES);
+    project.method(HMesh2d, "show-picked-point", mesh2d_show_picked_point, METHOD_UPDATES);
+    project.method(HMesh3d, "point-probe-send", mesh3d_point_probe_send, METHOD_UPDATES);
+    project.method(HMesh3d, "line-probe-send", mesh3d_line_probe_send, METHOD_UPDATES);
+    project.method(HMesh3d, "probe", mesh3d_probe, METHOD_UPDATES);
+    project.method(HMesh3d, "evaluate-abs", mesh3d_evaluate_abs, METHOD_UPDATES);
+    project.method(HMesh3d, "show-picked-point", mesh3d_show_picked_point, METHOD_UPDATES);
     project.item(panel, flow::option_page);
 }

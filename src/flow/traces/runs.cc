@@ -192,7 +192,9 @@ extern "C" void *genmesh2d_mm_trace(SCENE *scene)
 }
 ZL_PROJECT_METHOD("mesh-move", GenMesh2d, "mm-trace", genmesh2d_mm_trace, METHOD_UPDATES);
 
-/// The same in space, where the points are picked on the clip plane.
+/// Lets the user pick start points on the clip plane of the mesh, which the scene shows. The left
+/// button traces a particle as g_mm_trace_info says, the middle one puts the trace into a time
+/// scene behind the scene, and the right one ends. Returns the mesh, or NULL after an error box.
 extern "C" void *genmesh3d_mm_trace(SCENE *scene)
 {
     return pick_traces<GENMESH3D>(scene);
@@ -234,7 +236,9 @@ extern "C" void *scene_first_hmmoving()
 }
 ZL_PROJECT_METHOD("mesh-move", Scene, "first-hmmoving", scene_first_hmmoving, changes);
 
-/// The same through the mesh that is the scene's source. The new scene follows the main time.
+/// Carries a copy of the next scene's cloud, polygon or triangulation through the mesh that is this
+/// scene's source, as g_mm_trace_info says. A new time scene between the two plays its states; it
+/// follows the main time. Returns the receiver, also after an error box.
 extern "C" void *timescene_first_hmmoving()
 {
     Self<TIMESCENE> self(on_instance);
@@ -262,7 +266,8 @@ extern "C" void *cloud_trace_object(GENMESH *mesh)
 }
 ZL_PROJECT_METHOD("mesh-move", Cloud, "trace-object", cloud_trace_object, changes);
 
-/// As for Cloud.
+/// Moves the points through a call-back mesh, from the start time of g_mm_trace_info on for one
+/// span. Points that lie outside, or would leave the mesh, stay. Returns the receiver, or NULL.
 extern "C" void *triang1d_trace_object(GENMESH *mesh)
 {
     Self<TRIANG1D> self(on_instance);
@@ -270,7 +275,8 @@ extern "C" void *triang1d_trace_object(GENMESH *mesh)
 }
 ZL_PROJECT_METHOD("mesh-move", Triang1d, "trace-object", triang1d_trace_object, changes);
 
-/// As for Cloud.
+/// Moves the points through a call-back mesh, from the start time of g_mm_trace_info on for one
+/// span. Points that lie outside, or would leave the mesh, stay. Returns the receiver, or NULL.
 extern "C" void *adapt2d_trace_object(GENMESH *mesh)
 {
     Self<TRIANG2D> self(on_instance);
