@@ -16,6 +16,8 @@
 
 using namespace zl;
 
+/// A real function of named variables, given as text. Its value for the numbers in `values`, one
+/// for each variable, is formula->eval(formula, values).
 ZL_CLASS(T_Fun, Root, T_FUN);
 
 namespace
@@ -189,6 +191,10 @@ extern "C" void *t_fun_new_instance(const char *name)
 }
 ZL_METHOD(T_Fun, "new-instance", t_fun_new_instance, changes);
 
+/// Takes a formula such as "sin(x)*exp(-t/2)" and the names of its variables with blanks between
+/// them, "x t". Knows + - * / ^ ** ( ), pi, E, and the functions sin, cos, tan, arcsin, arccos,
+/// arctan, sinh, cosh, tanh, exp, log, sqrt, abs and pos, which turns negative numbers into 0. A
+/// mistake is shown to the user; then the result is NULL, and the object has no formula.
 extern "C" void *t_fun_compile(const char *formula, const char *names)
 {
     Self<T_FUN> self(on_instance);
@@ -205,6 +211,8 @@ extern "C" void *t_fun_compile(const char *formula, const char *names)
 }
 ZL_METHOD(T_Fun, "compile", t_fun_compile, changes);
 
+/// Returns a copy of the text of the formula, which the caller frees with g_strfree; NULL without
+/// one.
 extern "C" void *t_fun_get_string()
 {
     Self<T_FUN> self(on_instance);
@@ -213,6 +221,8 @@ extern "C" void *t_fun_get_string()
 }
 ZL_METHOD(T_Fun, "get-string", t_fun_get_string, changes);
 
+/// Returns the names of the variables with blanks between them. The caller frees the text with
+/// g_strfree. NULL when there are none.
 extern "C" void *t_fun_get_varnames()
 {
     Self<T_FUN> self(on_instance);
@@ -225,7 +235,8 @@ extern "C" void *t_fun_get_varnames()
 }
 ZL_METHOD(T_Fun, "get-varnames", t_fun_get_varnames, changes);
 
-// Copies take their new name. "hardcopy" passes an object instead, the one to fill.
+/// Returns a copy with this name. A formula in the place of the name becomes the copy itself, as
+/// "hardcopy" needs it.
 extern "C" void *t_fun_softcopy(const char *name_or_target)
 {
     Self<T_FUN> self(on_instance);

@@ -31,6 +31,10 @@ void sample(T_FUN *formula, double *values, double a, double b, SPLINE1D *spline
 
 } // namespace
 
+/// Returns a spline with n segments that follows the formula as a function of its first variable,
+/// from a to b. The other variables take their numbers from `values`, whose first entry is
+/// overwritten. The given spline is changed, or for NULL a new one gets the name and belongs to the
+/// caller.
 extern "C" void *t_fun_fun2spline(double *values, double a, double b, int n, const char *name,
                                   SPLINE1D *given)
 {

@@ -222,15 +222,22 @@ void g_s3_matrix_rot2(MATRIX44 m, const VEC4 v)
     m[3][2] = -m[2][3];
 }
 
+// The motion that takes p to the origin, and q into the plane of the first two coordinates.
+static void lay_into_plane(MATRIX44 m, const VEC4 p, const VEC4 q)
+{
+    MATRIX44 turn;
+    VEC4 moved;
+    g_s3_matrix_trans2orig(m, p);
+    g_matrix44_mult_vec4_vec4(m, q, moved);
+    g_s3_matrix_rot3(turn, moved);
+    g_matrix44_mult(m, turn, m);
+}
+
 void g_s3_matrix_rotate(MATRIX44 m, const VEC4 p, const VEC4 q)
 {
     const MATRIX44 half_turn = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, -1, 0}, {0, 0, 0, -1}};
-    MATRIX44 there, turn;
-    VEC4 moved;
-    g_s3_matrix_trans2orig(there, p);
-    g_matrix44_mult_vec4_vec4(there, q, moved);
-    g_s3_matrix_rot3(turn, moved);
-    g_matrix44_mult(there, turn, there);
+    MATRIX44 there;
+    lay_into_plane(there, p, q);
     conjugate_transposed(m, half_turn, there);
 }
 
@@ -239,10 +246,7 @@ void g_s3_matrix_reflect(MATRIX44 m, const VEC4 p, const VEC4 q, const VEC4 r)
     const MATRIX44 mirror = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, -1}};
     MATRIX44 there, turn;
     VEC4 moved;
-    g_s3_matrix_trans2orig(there, p);
-    g_matrix44_mult_vec4_vec4(there, q, moved);
-    g_s3_matrix_rot3(turn, moved);
-    g_matrix44_mult(there, turn, there);
+    lay_into_plane(there, p, q);
     g_matrix44_mult_vec4_vec4(there, r, moved);
     g_s3_matrix_rot2(turn, moved);
     g_matrix44_mult(there, turn, there);
