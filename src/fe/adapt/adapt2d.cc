@@ -173,8 +173,8 @@ extern "C" void *adapt2d_fit_bndfunctions_send()
 }
 ZL_METHOD(Adapt2d, "fit-bndfunctions-send", adapt2d_fit_bndfunctions_send, changes);
 
-/// Like that of `Triang2d`, but points within a curved part of the boundary move, too, and are put
-/// back onto their curve. Then the mesh is displayed.
+/// Moves each inner point to the mean of its neighbours, once. Points within a curved part of the
+/// boundary move, too, and are put back onto their curve. Then the mesh is displayed.
 extern "C" void *adapt2d_mollify_send()
 {
     Self<ADAPT2D> self(on_instance);

@@ -247,7 +247,8 @@ extern "C" void *triang2d_fix_clip_direct(CLIP_FUNCTION function, void *paramete
 }
 ZL_METHOD(Triang2d, "fix-clip-direct", triang2d_fix_clip_direct, changes);
 
-/// The clip surface also becomes the boundary function of the cut, so that refinement follows it.
+/// Like "fix-clip-direct" of Triang2d. The clip surface also becomes the boundary function of the
+/// cut, so that refinement follows it.
 extern "C" void *adapt2d_fix_clip_direct(CLIP_FUNCTION function, void *parameters)
 {
     return fix_receiver(function, parameters, with_function);

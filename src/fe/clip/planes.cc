@@ -217,22 +217,24 @@ extern "C" void *root_set_clip_single_send()
 }
 ZL_METHOD(Root, "set-clip-single-send", root_set_clip_single_send, 0);
 
-/// They are cut by three planes through a point, parallel to those of the coordinates.
+/// From the next picture on, tetrahedral meshes are cut by three planes through a point, parallel
+/// to those of the coordinates.
 extern "C" void *root_set_clip_octant_send()
 {
     return set_mode(G_CLIP_OCTANT, "set-clip-octant-send: can't manage classes");
 }
 ZL_METHOD(Root, "set-clip-octant-send", root_set_clip_octant_send, 0);
 
-/// They are cut by a stack of planes parallel to the current one.
+/// From the next picture on, tetrahedral meshes are cut by a stack of planes parallel to the
+/// current one.
 extern "C" void *root_set_clip_multi_send()
 {
     return set_mode(G_CLIP_MULTI, "set-clip-multi-send : can't manage classes");
 }
 ZL_METHOD(Root, "set-clip-multi-send", root_set_clip_multi_send, 0);
 
-/// Puts a copy of the current plane behind it into the list. This method and the next two return
-/// NULL until a clip display has been drawn.
+/// Puts a copy of the current plane behind it into the list. Returns NULL until a clip display has
+/// been drawn.
 extern "C" void *root_clip_new_send()
 {
     Self<INSTANCE> self(on_instance);
@@ -242,7 +244,8 @@ extern "C" void *root_clip_new_send()
 }
 ZL_METHOD(Root, "clip-new-send", root_clip_new_send, 0);
 
-/// Makes the next plane of the list the current one.
+/// Makes the next plane of the list the current one. Returns NULL until a clip display has been
+/// drawn.
 extern "C" void *root_clip_next_send()
 {
     Self<INSTANCE> self(on_instance);

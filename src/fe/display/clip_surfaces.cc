@@ -143,7 +143,8 @@ extern "C" void *triang2d_fix_clip_send()
 }
 ZL_METHOD(Triang2d, "fix-clip-send", triang2d_fix_clip_send, METHOD_UPDATES);
 
-/// The same with "fix-clip-direct".
+/// Sends "fix-clip-direct" with the plane, ball or ellipsoid that was shown last, and returns its
+/// result.
 extern "C" void *triang2d_fix_clip_direct_send()
 {
     return fix_last_shown("fix-clip-direct", "clip-fix-direct-send : can't manage classes");

@@ -89,7 +89,8 @@ extern "C" void *scene_fix_level_send()
 }
 ZL_METHOD(Scene, "fix-level-send", scene_fix_level_send, changes);
 
-/// The same for the part of the object that lies below that level.
+/// Puts the part of the object that lies below the level of "level-disp" into a new scene behind
+/// this one.
 extern "C" void *scene_fix_sub_level_send()
 {
     return fix_in_new_scene("fix-sub-level", "fix-sub-level : can't manage classes",
@@ -97,7 +98,8 @@ extern "C" void *scene_fix_sub_level_send()
 }
 ZL_METHOD(Scene, "fix-sub-level-send", scene_fix_sub_level_send, changes);
 
-/// The same for the part above it.
+/// Puts the part of the object that lies above the level of "level-disp" into a new scene behind
+/// this one.
 extern "C" void *scene_fix_super_level_send()
 {
     return fix_in_new_scene("fix-super-level", "fix-super-level : can't manage classes",

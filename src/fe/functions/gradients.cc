@@ -180,7 +180,7 @@ extern "C" void *fe3d_calc_gradient(double *gradients)
 }
 ZL_METHOD(Fe3d, "calc-gradient", fe3d_calc_gradient, METHOD_UPDATES);
 
-/// Appends those gradients to the data block, for g_fe3d_gradient.
+/// Appends the gradients of "calc-gradient" to the data block, for g_fe3d_gradient.
 extern "C" void *fe3d_add_grad_send()
 {
     Self<FE3D> self(on_instance);

@@ -102,7 +102,8 @@ extern "C" void *timescene_switch_dynamic(int value)
 }
 ZL_PROJECT_METHOD("disp-style", TimeScene, "switch-dynamic", timescene_switch_dynamic, changes);
 
-/// Makes these two act on their receiver alone (71), or on the time scenes behind it, too (72).
+/// Makes "switch-display" and "switch-dynamic" of TimeScene act on their receiver alone (71), or on
+/// the time scenes behind it, too (72).
 extern "C" void *cycle_button_switch_all_single(int value)
 {
     Self<INSTANCE> self(on_both);
@@ -120,7 +121,7 @@ extern "C" void *root_store_suprop1_send()
 }
 ZL_PROJECT_METHOD("disp-style", Root, "store-suprop1-send", root_store_suprop1_send, 0);
 
-/// Stores it in g_tsuprop2.
+/// Stores the material of the standard device in g_tsuprop2.
 extern "C" void *root_store_suprop2_send()
 {
     return store_material(g_tsuprop2, "suprop2");

@@ -113,7 +113,7 @@ extern "C" void *fe2d_get_search_routines(MOVING_INFO *info)
 }
 ZL_METHOD(Fe2d, "get-search-routines", fe2d_get_search_routines, METHOD_UPDATES);
 
-/// Sets them to those in tetrahedra.
+/// Sets the two searches of the record to those in tetrahedra.
 extern "C" void *fe3d_get_search_routines(MOVING_INFO *info)
 {
     return get_search_routines<TRIANG3D>(info);

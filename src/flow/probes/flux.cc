@@ -253,7 +253,7 @@ extern "C" void *genmesh3d_integrate_plane_send()
 ZL_PROJECT_METHOD("probe", GenMesh3d, "integrate-plane-send", genmesh3d_integrate_plane_send,
                   METHOD_UPDATES);
 
-/// Closes that layer, and the plot of the last series.
+/// Closes the layer of "integrate-plane-send", and the plot of the last series.
 extern "C" void *genmesh3d_remove_integrate_clip_layer()
 {
     Self<GENMESH3D> self(on_instance);

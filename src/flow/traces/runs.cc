@@ -236,8 +236,8 @@ extern "C" void *scene_first_hmmoving()
 }
 ZL_PROJECT_METHOD("mesh-move", Scene, "first-hmmoving", scene_first_hmmoving, changes);
 
-/// Carries a copy of the next scene's cloud, polygon or triangulation through the mesh that is this
-/// scene's source, as g_mm_trace_info says. A new time scene between the two plays its states; it
+/// Carries a copy of the next scene's cloud, polygon or triangulation through the mesh that is the
+/// scene's source, as g_mm_trace_info says. A new time scene between the two plays its states and
 /// follows the main time. Returns the receiver, also after an error box.
 extern "C" void *timescene_first_hmmoving()
 {

@@ -262,7 +262,7 @@ extern "C" void *triang2d_show_bnd_prop_disp()
 }
 ZL_METHOD(Triang2d, "show-bnd-prop-disp", triang2d_show_bnd_prop_disp, METHOD_UPDATES);
 
-/// Shows that picture until the right mouse button is pressed.
+/// Shows the picture of "show-bnd-prop-disp" until the right mouse button is pressed.
 extern "C" void *triang2d_show_border_prop()
 {
     Self<TRIANG2D> self(on_instance);

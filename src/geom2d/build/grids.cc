@@ -124,7 +124,9 @@ extern "C" void *geom2d_create_quadr_conn(int rows, int columns)
 }
 ZL_PROJECT_METHOD("build", Geom2d, "create-quadr-conn", geom2d_create_quadr_conn, changes);
 
-/// The same for a triangular grid with so many points on each of its three sides.
+/// Writes the triangles of a triangular grid with so many points on each of its three sides, and
+/// the points and triangles of its three boundary curves. The caller has made the room and set the
+/// counts. Returns the receiver, or NULL.
 extern "C" void *geom2d_create_triang_conn(int side_length)
 {
     Self<GEOM2D> self(on_instance);
@@ -192,7 +194,8 @@ extern "C" void *geom2d_build_quadr_bnd_send()
 }
 ZL_PROJECT_METHOD("build", Geom2d, "build-quadr-bnd-send", geom2d_build_quadr_bnd_send, changes);
 
-/// The same with a point in the middle of each cell, so that the grid has no preferred diagonal.
+/// Like "build-quadr-bnd-send", with a point in the middle of each cell, so that the grid has no
+/// preferred diagonal.
 extern "C" void *geom2d_build_sym_quadr_bnd_send()
 {
     Self<GEOM2D> self(on_instance);

@@ -124,7 +124,7 @@ extern "C" void *bnd_curve_list_shrink_send()
 }
 ZL_METHOD(Bnd_Curve, "list-shrink-send", bnd_curve_list_shrink_send, changes);
 
-/// The same; instances of subclasses stay as they are.
+/// Like "list-shrink-send", but instances of subclasses stay as they are.
 extern "C" void *bnd_curve_optimize_mem_send()
 {
     Self<BND_CURVE> self(on_instance);

@@ -109,7 +109,7 @@ extern "C" void *cons_list_shrink_send()
 }
 ZL_METHOD(Cons, "list-shrink-send", cons_list_shrink_send, changes);
 
-/// The same; instances of subclasses stay as they are.
+/// Like "list-shrink-send", but instances of subclasses stay as they are.
 extern "C" void *cons_optimize_mem_send()
 {
     Self<CONS> self(on_instance);

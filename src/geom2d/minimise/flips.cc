@@ -158,7 +158,8 @@ extern "C" void *geom2d_equiangulate_send()
 }
 ZL_METHOD(Geom2d, "equiangulate-send", geom2d_equiangulate_send, changes);
 
-/// The same with the angles of the 3-sphere, whose stereographic image the surface is.
+/// Flips edges towards equal angles in the 3-sphere, whose stereographic image the surface is.
+/// Earlier refinement can't be taken back after a flip.
 extern "C" void *geom2d_equiangulate_s3_send()
 {
     Self<GEOM2D> self(on_instance);

@@ -224,8 +224,8 @@ extern "C" void *geom2d_diri_sp_cg_send()
 }
 ZL_PROJECT_METHOD("dual", Geom2d, "diri-sp-cg-send", geom2d_diri_sp_cg_send, changes);
 
-/// The same in the space that "set-s3-send" or "set-h3-send" has chosen. Points of circles slide on
-/// them. A surface that reaches out of the Klein ball is refused.
+/// Like "diri-sp-cg-send", but in the space that "set-s3-send" or "set-h3-send" has chosen. Points
+/// of circles slide on them. A surface that reaches out of the Klein ball is refused.
 extern "C" void *geom2d_diri_r4_cg_send()
 {
     Self<GEOM2D> self(on_instance);

@@ -154,7 +154,7 @@ extern "C" void *geom2d_get_mollify_bnd()
 }
 ZL_METHOD(Geom2d, "get-mollify-bnd", geom2d_get_mollify_bnd, 0);
 
-/// Sets it, for all surfaces. It is 0 at first.
+/// Says whether "mollify-send" moves boundary points, too, for all surfaces. At first it does not.
 extern "C" void *geom2d_set_mollify_bnd(int on)
 {
     Self<INSTANCE> self(on_both);
@@ -183,8 +183,8 @@ extern "C" void *geom2d_mollify_send()
 }
 ZL_METHOD(Geom2d, "mollify-send", geom2d_mollify_send, changes);
 
-/// The same for the stereographic image of a surface in the 3-sphere. The boundary points that may
-/// move are those of great circles.
+/// Like "mollify-send", for the stereographic image of a surface in the 3-sphere. The boundary
+/// points that may move are those of great circles.
 extern "C" void *geom2d_mollify_s3_send()
 {
     Self<GEOM2D> self(on_instance);

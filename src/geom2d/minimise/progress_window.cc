@@ -225,7 +225,8 @@ bool open_layer(const char *label)
 } // namespace
 
 /// Begins a run: a layer with this title shows its progress, and of the others only that of the
-/// settings can be used. Runs nest. In batch mode nothing happens.
+/// settings can be used. Runs nest. Whatever shows a number or a name there also serves the user,
+/// and waits while "Stop/Cont" is on; outside a run it does nothing. In batch mode no run begins.
 extern "C" void *mininfo_open(const char *label)
 {
     Self<CLASS> self(on_class);
@@ -245,7 +246,7 @@ extern "C" void *mininfo_open(const char *label)
 }
 ZL_PROJECT_METHOD("dual", MinInfo, "open", mininfo_open, 0);
 
-/// Ends what "open" has begun.
+/// Ends the run that "open" has begun.
 extern "C" void *mininfo_close()
 {
     Self<CLASS> self(on_class);
@@ -259,8 +260,7 @@ extern "C" void *mininfo_close()
 }
 ZL_PROJECT_METHOD("dual", MinInfo, "close", mininfo_close, 0);
 
-/// Shows the number of the frame. This and the next four methods also serve the user, and wait
-/// while "Stop/Cont" is on. Outside a run they do nothing.
+/// Shows the number of the frame.
 extern "C" void *mininfo_set_frame(int number)
 {
     return show_progress(frame, "Frame %d", number);

@@ -34,8 +34,8 @@ void *display_receivers(CHAIN *SURFACE::*family)
 
 } // namespace
 
-/// Displays the model as it is at the present time. After this and the next three methods `object`
-/// is what was drawn.
+/// Displays the model as it is at the present time. `object` is what was drawn, also after
+/// "domain-disp", "gauss-disp" and "conjugate-disp".
 extern "C" void *surface_display()
 {
     return display_receivers(&SURFACE::model);
@@ -134,7 +134,8 @@ extern "C" void *surface_get_asso()
 }
 ZL_METHOD(Surface, "get-asso", surface_get_asso, 0);
 
-/// Makes that angle run from 0 to 90 degrees with the time, or stops it. Returns its address.
+/// Makes the angle of "associate-disp" run from 0 to 90 degrees with the time, or stops it. Returns
+/// its address.
 extern "C" void *surface_asso2time_send()
 {
     Self<CLASS> self(on_both);

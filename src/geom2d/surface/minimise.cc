@@ -230,7 +230,7 @@ extern "C" void *surface_diri_lu_send()
 }
 ZL_PROJECT_METHOD("dual", Surface, "diri-lu-send", surface_diri_lu_send, changes);
 
-/// The same for all frames.
+/// Minimises all frames in R3 with a fixed boundary, by exact steps.
 extern "C" void *surface_diri_lu_vd_send()
 {
     return run_with_window("Dirichlet LU Info", "minimize-video", "diri-lu-send");
@@ -244,7 +244,7 @@ extern "C" void *surface_diri_sp_cg_send()
 }
 ZL_PROJECT_METHOD("dual", Surface, "diri-sp-cg-send", surface_diri_sp_cg_send, changes);
 
-/// The same for all frames.
+/// Minimises all frames in R3 by conjugate gradients. The boundary slides as it may.
 extern "C" void *surface_diri_sp_cg_vd_send()
 {
     return run_with_window("Dirichlet CG Info", "minimize-video", "diri-sp-cg-send");
@@ -258,7 +258,7 @@ extern "C" void *surface_diri_r4_cg_send()
 }
 ZL_PROJECT_METHOD("dual", Surface, "diri-r4-cg-send", surface_diri_r4_cg_send, changes);
 
-/// The same for all frames.
+/// Minimises all frames in the 3-sphere or in hyperbolic space.
 extern "C" void *surface_diri_r4_cg_vd_send()
 {
     return run_with_window("Dirichlet R4 Info", "minimize-video", "diri-r4-cg-send");
@@ -349,7 +349,8 @@ extern "C" void *surface_dual_send()
 }
 ZL_PROJECT_METHOD("dual", Surface, "dual-send", surface_dual_send, changes);
 
-/// The same for all frames. Returns NULL when it fails in one.
+/// Computes the conjugates of all frames, which have been minimised since their last change.
+/// Returns NULL when it fails in one.
 extern "C" void *surface_dual_vd_send()
 {
     Self<SURFACE> self(on_instance);

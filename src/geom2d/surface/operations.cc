@@ -81,7 +81,7 @@ extern "C" void *surface_refine_send()
 }
 ZL_METHOD(Surface, "refine-send", surface_refine_send, changes);
 
-/// Takes that back.
+/// Coarsens the model at the present time, and its neighbours in time alike.
 extern "C" void *surface_coarsen_send()
 {
     return tell_model("coarsen");
@@ -95,7 +95,8 @@ extern "C" void *surface_equiangulate_send()
 }
 ZL_METHOD(Surface, "equiangulate-send", surface_equiangulate_send, changes);
 
-/// The same, towards equal numbers of triangles around the points.
+/// Flips edges of the current frame towards equal numbers of triangles around the points, and those
+/// of its neighbours alike.
 extern "C" void *surface_equinumerate_send()
 {
     return tell_model("equiangulate", "equinumerate-send");

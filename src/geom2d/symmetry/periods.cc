@@ -115,7 +115,8 @@ extern "C" void *geom2d_compute_periods()
 }
 ZL_METHOD(Geom2d, "compute-periods", geom2d_compute_periods, METHOD_UPDATES);
 
-/// Prints these distances, each with the numbers of its two curves.
+/// Prints the distance of every two active curves in parallel planes, with the numbers of the
+/// curves.
 extern "C" void *geom2d_compute_periods_send()
 {
     Self<GEOM2D> self(on_instance);

@@ -281,7 +281,8 @@ extern "C" void *interactive_set_nstd_method(int buttons, int modifiers, const c
 }
 ZL_METHOD(Interactive, "set-nstd-method", interactive_set_nstd_method, 0);
 
-/// Whether such a click asks for a new picture, see "set-redraw-flag".
+/// Whether a click that "set-nstd-method" has a method for asks for a new picture, see
+/// "set-redraw-flag".
 extern "C" void *interactive_set_nstd_rflag(int buttons, int modifiers, int flag)
 {
     Self<INTERACTIVE> self(on_instance);

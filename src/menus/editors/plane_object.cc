@@ -205,7 +205,7 @@ extern "C" void *plane_object_cut()
 }
 ZL_METHOD(Plane_Object, "cut", plane_object_cut, 0);
 
-/// Finds the centre of that polygon, if there is one.
+/// Finds the centre of the polygon of "cut", if there is one.
 extern "C" void *plane_object_calc_center()
 {
     Self<PLANE_OBJECT> self(on_instance);

@@ -92,8 +92,8 @@ extern "C" void *graphicdevice_write()
 }
 ZL_METHOD(GraphicDevice, "write", graphicdevice_write, METHOD_UPDATES);
 
-/// Takes over the next such record of the standard text device; the class makes a new device for
-/// it. Returns NULL, and changes nothing, when the record is incomplete.
+/// Takes over the next record of "write" on the standard text device; the class makes a new device
+/// for it. Returns NULL, and changes nothing, when the record is incomplete.
 extern "C" void *graphicdevice_read()
 {
     Self<GRAPHICDEVICE> self(on_both);

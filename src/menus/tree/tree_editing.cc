@@ -121,7 +121,7 @@ extern "C" void *time_object_mark_object_send()
 }
 ZL_METHOD(Time_Object, "mark-object-send", time_object_mark_object_send, 0);
 
-/// Marks the object of the first link of that chain.
+/// Marks the object in the first link of the chain that the animation shows now.
 extern "C" void *time_object_mark_geometry_send()
 {
     Self<TIME_OBJECT> self(on_instance);

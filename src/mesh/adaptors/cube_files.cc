@@ -150,14 +150,15 @@ extern "C" void *mesh3d_read_ascii_fdiff(const char *name, const char *path)
 }
 ZL_METHOD(Mesh3d, "read-ascii-fdiff", mesh3d_read_ascii_fdiff, 0);
 
-/// The same for a binary file.
+/// Like "read-ascii-fdiff", for a binary file.
 extern "C" void *mesh3d_read_binary_fdiff(const char *name, const char *path)
 {
     return read_mesh(name, path, false);
 }
 ZL_METHOD(Mesh3d, "read-binary-fdiff", mesh3d_read_binary_fdiff, 0);
 
-/// Writes such a mesh as a binary file, at its full resolution.
+/// Writes a mesh of "read-ascii-fdiff" or "read-binary-fdiff" as a binary file, at its full
+/// resolution.
 extern "C" void *mesh3d_write_binary_fdiff(const char *path)
 {
     Self<MESH3D> self(on_instance);

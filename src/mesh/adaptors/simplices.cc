@@ -304,7 +304,8 @@ extern "C" void *triang2d_convert_to_mesh2d()
 }
 ZL_METHOD(Triang2d, "convert-to-mesh2d", triang2d_convert_to_mesh2d, METHOD_UPDATES);
 
-/// The same with the function, which is called "data without name" and is selected.
+/// Returns a new Mesh2d of the triangles with the function, which is called "data without name" and
+/// is selected. It holds a reference to the receiver, and follows its changes.
 extern "C" void *fe2d_convert_to_mesh2d()
 {
     return Simplices<2>::convert("fe2d_to_mesh", true);
@@ -319,7 +320,8 @@ extern "C" void *triang3d_convert_to_mesh()
 }
 ZL_METHOD(Triang3d, "convert-to-mesh", triang3d_convert_to_mesh, METHOD_UPDATES);
 
-/// The same with the function, which is called "data without name" and has yet to be selected.
+/// Returns a new Mesh3d of the tetrahedra with the function, which is called "data without name"
+/// and has yet to be selected. It holds a reference to the receiver, and follows its changes.
 extern "C" void *fe3d_convert_to_mesh()
 {
     return Simplices<3>::convert("fe3d_to_mesh", true);
@@ -443,8 +445,8 @@ extern "C" void *triang2d_convert_to_mesh2d_with_fdata(const FUNCTINFO *entries)
 ZL_METHOD(Triang2d, "convert-to-mesh2d-with-fdata", triang2d_convert_to_mesh2d_with_fdata,
           METHOD_UPDATES);
 
-/// The same for a hierarchical mesh. The client must have given Mesh2d a method
-/// "convert-to-hmesh2d", whose result has that Mesh2d as its user_data.
+/// Like "convert-to-mesh2d-with-fdata", for a hierarchical mesh. The client must have given Mesh2d
+/// a method "convert-to-hmesh2d", whose result has that Mesh2d as its user_data.
 extern "C" void *triang2d_convert_to_hmesh2d_with_fdata(const FUNCTINFO *entries)
 {
     return convert_with_functions(entries, true);

@@ -91,7 +91,8 @@ extern "C" void *usermesh_set_filename(const char *path)
 }
 ZL_ADDON_METHOD(UserMesh, "set-filename", usermesh_set_filename, 0);
 
-/// Replaces the kernel string, or NULL, in *path by a copy of that name.
+/// Replaces the kernel string, or NULL, in *path by a copy of the name of the file that holds the
+/// mesh's data.
 extern "C" void *usermesh_get_filename(char **path)
 {
     UserSelf self;
@@ -127,7 +128,8 @@ extern "C" void *usermesh_load(const char *filename)
 }
 ZL_ADDON_METHOD(UserMesh, "load", usermesh_load, changes);
 
-/// The same with "write-data".
+/// Sends "write-data" with the file name, which a filename other than NULL replaces first. Returns
+/// NULL when the mesh lacks that method or it fails.
 extern "C" void *usermesh_save(const char *filename)
 {
     return transfer(filename, "write-data");

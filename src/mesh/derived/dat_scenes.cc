@@ -80,7 +80,8 @@ extern "C" void *scene_remove_dat_send()
 }
 ZL_METHOD(Scene, "remove-dat-send", scene_remove_dat_send, changes);
 
-/// The same for a time-dependent mesh: the terms are evaluated anew at every time.
+/// Puts a calculator in front of the scene's time-dependent mesh, and opens its panel. The terms
+/// are evaluated anew at every time.
 extern "C" void *timescene_expand_to_dat_send()
 {
     Self<TIMESCENE> self(on_instance);

@@ -166,7 +166,7 @@ extern "C" void *hmesh2d_hmesh_interactive_send()
 }
 ZL_METHOD(HMesh2d, "hmesh-interactive-send", hmesh2d_hmesh_interactive_send, 0);
 
-/// The same for 3d meshes.
+/// Adds the panels for the functions and the refinement of 3d meshes to the control window.
 extern "C" void *hmesh3d_hmesh_interactive_send()
 {
     return use_project("uif-m3");

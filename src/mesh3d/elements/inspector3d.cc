@@ -126,7 +126,8 @@ template <class Step> void *take_step(Step step)
 } // namespace
 
 /// Shows one element in red among the others of its level, and writes on the error stream what the
-/// panel asks about it. The methods below choose the element, for all meshes alike.
+/// panel asks about it. The other methods that begin with "inspect-" choose the element, for all
+/// meshes alike.
 extern "C" void *genmesh3d_inspect_disp()
 {
     static ControlPanel panel("genmesh3d-inspect", controls());

@@ -63,7 +63,7 @@ extern "C" void *ufo_softcopy(UFO *target)
 }
 ZL_METHOD(Ufo, "softcopy", ufo_softcopy, METHOD_UPDATES);
 
-/// Draws it as an icosahedron.
+/// Draws the ball as an icosahedron.
 extern "C" void *ufo_display()
 {
     Self<UFO> self(on_instance);

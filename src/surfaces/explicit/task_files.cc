@@ -95,8 +95,10 @@ extern "C" void *surface_read_data(const char *directory)
 }
 ZL_METHOD(Surface, "read-data", surface_read_data, changes);
 
-/// Reads the file with the extension "ex" in the same way, goes on with the domain and the formulas
-/// of x, y and z, and computes all frames. Moving a ruler computes them anew.
+/// Reads the task, the frames, the parameters, the domain and the formulas of x, y and z from the
+/// file with the receiver's name and the extension "ex" in a directory, which ends with a slash or
+/// is empty. Then computes all frames; moving a ruler computes them anew. Returns the receiver, or
+/// NULL; what was read before a mistake stays.
 extern "C" void *explicit_read_data(const char *directory)
 {
     Self<EXPLICIT> self(on_instance);

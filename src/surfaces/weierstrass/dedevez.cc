@@ -230,7 +230,8 @@ extern "C" void *dedevez_write()
 }
 ZL_PROJECT_METHOD("dedevez", Dedevez, "write", dedevez_write, METHOD_UPDATES);
 
-/// Reads that record into the receiver, or for the class into a new surface that the caller owns.
+/// Reads the next record of "write" from the standard text device into the receiver, or for the
+/// class into a new surface that the caller owns.
 extern "C" void *dedevez_read()
 {
     Self<DEDEVEZ> self(on_both);

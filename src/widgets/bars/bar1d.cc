@@ -337,7 +337,7 @@ extern "C" void *bar1d_set_color(VEC3 *color)
 }
 ZL_METHOD(Bar1d, "set-color", bar1d_set_color, 0);
 
-/// The same for an index of the control window's colours. It is passed on to the members.
+/// The colour of the bar's face and of its members, as an index of the control window's colours.
 extern "C" void *bar1d_set_color_index(int index)
 {
     Self<BAR1D> self(on_instance);
@@ -361,7 +361,8 @@ extern "C" void *bar1d_set_bar_color(VEC3 *color)
 }
 ZL_METHOD(Bar1d, "set-bar-color", bar1d_set_bar_color, 0);
 
-/// The same for an index of the control window's colours.
+/// The colour of the filled part of a slider, or of the thumb of a scroll bar, as an index of the
+/// control window's colours.
 extern "C" void *bar1d_set_bar_color_index(int index)
 {
     Self<BAR1D> self(on_instance);

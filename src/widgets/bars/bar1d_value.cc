@@ -201,7 +201,7 @@ extern "C" void *bar1d_up_step()
 }
 ZL_METHOD(Bar1d, "up-step", bar1d_up_step, 0);
 
-/// Changes it by a step down.
+/// Changes the variable by a step down.
 extern "C" void *bar1d_down_step()
 {
     Self<BAR1D> self(on_instance);

@@ -145,7 +145,8 @@ extern "C" void *function_ruler_new_instance(SPLINE1D *spline, double *argument,
 }
 ZL_METHOD(Function_Ruler, "new-instance", function_ruler_new_instance, 0);
 
-/// Like that of Function_Ruler, for a slider from 0 to 1.
+/// Makes a slider from 0 to 1 whose value can follow a curve of the argument. It takes the
+/// arguments of Function_Ruler.
 extern "C" void *function_slider_new_instance(SPLINE1D *spline, double *argument, void *variable,
                                               const char *path, int declaration_format)
 {

@@ -198,7 +198,7 @@ extern "C" void *button_set_state(int state)
 }
 ZL_METHOD(Button, "set-state", button_set_state, 0);
 
-/// Changes between the two.
+/// Changes between held down and at rest.
 extern "C" void *button_switch_state()
 {
     Self<BUTTON> self(on_instance);

@@ -112,7 +112,7 @@ extern "C" void *checkbox_switch_on()
 }
 ZL_METHOD(Checkbox, "switch-on", checkbox_switch_on, 0);
 
-/// Switches it off.
+/// Switches the box off.
 extern "C" void *checkbox_switch_off()
 {
     Self<CHECKBOX> self(on_instance);

@@ -342,7 +342,7 @@ extern "C" void *multiruler_get_variable_name(int id, char **name)
 }
 ZL_METHOD(MultiRuler, "get-variable-name", multiruler_get_variable_name, 0);
 
-/// Says who is sent what about this variable, while it has the flag MRV_LOCAL_METHOD.
+/// Says who is sent what about a variable, while it has the flag MRV_LOCAL_METHOD.
 extern "C" void *multiruler_set_variable_ntfr(int id, INSTANCE *target, const char *method)
 {
     return change_variable(id, "set-variable-notifier", [=](auto *, MR_DESCR *variable) {
@@ -352,7 +352,7 @@ extern "C" void *multiruler_set_variable_ntfr(int id, INSTANCE *target, const ch
 }
 ZL_METHOD(MultiRuler, "set-variable-ntfr", multiruler_set_variable_ntfr, 0);
 
-/// Stores both; the method is as g_convert_method makes it.
+/// Stores who is sent what about a variable; the method is as g_convert_method makes it.
 extern "C" void *multiruler_get_variable_ntfr(int id, INSTANCE **target, char **method)
 {
     return with_variable(id, "get-variable-notifier", [=](auto *, MR_DESCR *variable) {
@@ -375,7 +375,7 @@ extern "C" void *multiruler_set_variable_flags(int id, int flags)
 }
 ZL_METHOD(MultiRuler, "set-variable-flags", multiruler_set_variable_flags, 0);
 
-/// Sets, clears or toggles some of them: MR_SET_BITS, MR_CLEAR_BITS or MR_TOGGLE_BITS.
+/// Sets, clears or toggles flags of a variable: MR_SET_BITS, MR_CLEAR_BITS or MR_TOGGLE_BITS.
 extern "C" void *multiruler_chg_variable_flags(int id, int mode, int bits)
 {
     Self<MULTIRULER> self(on_instance);
@@ -430,7 +430,7 @@ extern "C" void *multiruler_set_flags(int flags)
 }
 ZL_METHOD(MultiRuler, "set-flags", multiruler_set_flags, 0);
 
-/// Stores them.
+/// Stores the flags of the ruler.
 extern "C" void *multiruler_get_flags(int *flags)
 {
     Self<MULTIRULER> self(on_instance);
@@ -440,7 +440,7 @@ extern "C" void *multiruler_get_flags(int *flags)
 }
 ZL_METHOD(MultiRuler, "get-flags", multiruler_get_flags, 0);
 
-/// Sets, clears or toggles some of them.
+/// Sets, clears or toggles flags of the ruler: MR_SET_BITS, MR_CLEAR_BITS or MR_TOGGLE_BITS.
 extern "C" void *multiruler_change_flags(int mode, int bits)
 {
     Self<MULTIRULER> self(on_instance);

@@ -274,7 +274,7 @@ extern "C" void *multiruler_zoom_in()
 }
 ZL_METHOD(MultiRuler, "zoom-in", multiruler_zoom_in, 0);
 
-/// Shows more of it.
+/// Shows more of the axis.
 extern "C" void *multiruler_zoom_out()
 {
     return zoom_by(0.8);

@@ -168,7 +168,7 @@ extern "C" void *puremultiruler_set_value_flags(int id, int flags)
 }
 ZL_METHOD(PureMultiRuler, "set-value-flags", puremultiruler_set_value_flags, 0);
 
-/// Sets, clears or toggles some of them: MR_SET_BITS, MR_CLEAR_BITS or MR_TOGGLE_BITS.
+/// Sets, clears or toggles flags of a mark: MR_SET_BITS, MR_CLEAR_BITS or MR_TOGGLE_BITS.
 extern "C" void *puremultiruler_chg_value_flags(int id, int mode, int bits)
 {
     Self<PUREMULTIRULER> self(on_instance);
@@ -236,7 +236,7 @@ extern "C" void *puremultiruler_set_visarea(double lower, double upper)
 }
 ZL_METHOD(PureMultiRuler, "set-visarea", puremultiruler_set_visarea, 0);
 
-/// Stores the two numbers.
+/// Stores the two numbers between which the axis is shown.
 extern "C" void *puremultiruler_get_visarea(double *lower, double *upper)
 {
     return with_axis([=](PUREMULTIRULER *axis) {
@@ -270,14 +270,14 @@ extern "C" void *puremultiruler_set_flags(int flags)
 }
 ZL_METHOD(PureMultiRuler, "set-flags", puremultiruler_set_flags, 0);
 
-/// Stores these flags.
+/// Stores the flags of "set-flags".
 extern "C" void *puremultiruler_get_flags(int *flags)
 {
     return with_axis([=](PUREMULTIRULER *axis) { *flags = axis->flags; });
 }
 ZL_METHOD(PureMultiRuler, "get-flags", puremultiruler_get_flags, 0);
 
-/// Sets, clears or toggles some of them.
+/// Sets, clears or toggles flags of "set-flags": MR_SET_BITS, MR_CLEAR_BITS or MR_TOGGLE_BITS.
 extern "C" void *puremultiruler_change_flags(int mode, int bits)
 {
     Self<PUREMULTIRULER> self(on_instance);

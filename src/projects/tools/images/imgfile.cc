@@ -134,7 +134,8 @@ extern "C" void *imgfile_set_std_filename(const char *prefix)
 }
 ZL_PROJECT_METHOD("images", Imgfile, "set-std-filename", imgfile_set_std_filename, 0);
 
-/// Stores a copy of it in the place of the text that is there, or of NULL.
+/// Stores a copy of what the names of saved images begin with, in the place of the text that is
+/// there, or of NULL.
 extern "C" void *imgfile_get_std_filename(char **prefix)
 {
     Self<INSTANCE> self(on_both);
@@ -177,7 +178,7 @@ extern "C" void *imgfile_start_configure(GROUP *)
 }
 ZL_PROJECT_METHOD("images", Imgfile, "start-configure", imgfile_start_configure, 0);
 
-/// It takes them out again, with "rem-config-item".
+/// A format takes its options out of the panel, with "rem-config-item".
 extern "C" void *imgfile_end_configure(GROUP *)
 {
     Self<CLASS> self(on_class);
@@ -199,7 +200,7 @@ extern "C" void *imgfile_add_config_item(GROUP *panel, ITEM *item)
 }
 ZL_PROJECT_METHOD("images", Imgfile, "add-config-item", imgfile_add_config_item, 0);
 
-/// Takes it out again.
+/// Takes an item of a format out of the panel, which shrinks.
 extern "C" void *imgfile_rem_config_item(GROUP *panel, ITEM *item)
 {
     Self<CLASS> self(on_class);

@@ -266,7 +266,7 @@ extern "C" void *root_play_zolpa_fwd(void (*frame)(), int tiled)
 }
 ZL_PROJECT_METHOD("rgbvideo", Root, "play-zolpa-fwd", root_play_zolpa_fwd, 0);
 
-/// The same from the end to the start.
+/// Like "play-zolpa-fwd", but from the end to the start.
 extern "C" void *root_play_zolpa_bwd(void (*frame)(), int tiled)
 {
     Self<INSTANCE> self(on_both);
@@ -303,7 +303,7 @@ extern "C" void *button_test_recording_fwd_rgb()
 }
 ZL_PROJECT_METHOD("rgbvideo", Button, "test-recording-fwd-rgb", button_test_recording_fwd_rgb, 0);
 
-/// The same backwards.
+/// Shows some of the frames as they would be recorded, from the end to the start.
 extern "C" void *button_test_recording_bwd_rgb()
 {
     Self<INSTANCE> self(on_both);
