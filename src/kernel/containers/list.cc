@@ -11,6 +11,8 @@
 
 using namespace zl;
 
+/// A list of objects, or of any other pointers, which it does not own. Entries are added, removed
+/// and visited with the functions g_list_* of `zolpa/kernel/list.h`.
 ZL_CLASS(G_List, Root, G_LIST);
 
 namespace
@@ -329,6 +331,7 @@ void *g_list_previous_for(G_LIST *list, int index)
 
 // ---- methods
 
+/// Makes an empty list, which the caller owns.
 extern "C" void *g_list_new_instance(const char *name)
 {
     Self<CLASS> self(on_class);
@@ -349,6 +352,8 @@ extern "C" void *g_list_free()
 }
 ZL_METHOD(G_List, "free", g_list_free, METHOD_UPDATES);
 
+/// Names the type of the entries, for object files: "INSTANCE *" for objects, or another type of
+/// g_xdr_add_type. Refused when the list has entries of another type.
 extern "C" void *g_list_set_type(const char *name)
 {
     Self<G_LIST> self(on_instance);
@@ -364,6 +369,7 @@ extern "C" void *g_list_set_type(const char *name)
 }
 ZL_METHOD(G_List, "set-type", g_list_set_type, changes);
 
+/// Moves all entries of the other list to the end of this one.
 extern "C" void *g_list_append(G_LIST *other)
 {
     Self<G_LIST> self(on_instance);
@@ -380,6 +386,7 @@ extern "C" void *g_list_append(G_LIST *other)
 }
 ZL_METHOD(G_List, "append", g_list_append, changes);
 
+/// Empties the list. The objects live on.
 extern "C" void *g_list_remove_all()
 {
     Self<G_LIST> self(on_instance);
@@ -389,6 +396,7 @@ extern "C" void *g_list_remove_all()
 }
 ZL_METHOD(G_List, "remove-all", g_list_remove_all, changes);
 
+/// Calls function(entry) for every entry. It may take entries out of the list.
 extern "C" void *g_list_apply(void (*function)(void *entry))
 {
     Self<G_LIST> self(on_instance);
@@ -399,6 +407,7 @@ extern "C" void *g_list_apply(void (*function)(void *entry))
 }
 ZL_METHOD(G_List, "apply", g_list_apply, changes);
 
+/// Sends every entry this message, without arguments.
 extern "C" void *g_list_apply_method(const char *name)
 {
     Self<G_LIST> self(on_instance);
@@ -409,6 +418,7 @@ extern "C" void *g_list_apply_method(const char *name)
 }
 ZL_METHOD(G_List, "apply-method", g_list_apply_method, changes);
 
+/// Returns the receiver when it has no entries, and otherwise NULL.
 extern "C" void *g_list_is_empty()
 {
     Self<G_LIST> self(on_instance);
@@ -417,6 +427,7 @@ extern "C" void *g_list_is_empty()
 }
 ZL_METHOD(G_List, "is-empty", g_list_is_empty, METHOD_UPDATES);
 
+/// Returns the receiver when the pointer is one of its entries, and otherwise NULL.
 extern "C" void *g_list_contains(const void *data)
 {
     Self<G_LIST> self(on_instance);
@@ -455,6 +466,8 @@ bool copy_entries(G_LIST *from, G_LIST *to, const char *no_memory, Function copy
 
 } // namespace
 
+/// Copies the list into `target`, or for NULL into a new one that the caller owns. The copy holds
+/// the same objects, with a reference to each. Returns it.
 extern "C" void *g_list_softcopy(G_LIST *target)
 {
     Self<G_LIST> self(on_instance);
@@ -480,6 +493,7 @@ extern "C" void *g_list_softcopy(G_LIST *target)
 }
 ZL_METHOD(G_List, "softcopy", g_list_softcopy, METHOD_UPDATES);
 
+/// Returns a new list with deep copies of all objects. The caller owns both.
 extern "C" void *g_list_hardcopy()
 {
     Self<G_LIST> self(on_instance);

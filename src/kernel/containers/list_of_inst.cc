@@ -96,6 +96,8 @@ bool interpolate(LIST_OF_INST *list, const LIST_OF_INST *before, const LIST_OF_I
 
 // ---- room
 
+/// Makes room for `count` objects. With a class, the list then consists of `count` new instances of
+/// that name, and what it had is deleted. With NULL it keeps its entries.
 extern "C" void *list_of_inst_list_alloc(int count, CLASS *isa, const char *name)
 {
     Self<LIST_OF_INST> self(on_instance);
@@ -114,6 +116,7 @@ extern "C" void *list_of_inst_list_alloc(int count, CLASS *isa, const char *name
 }
 ZL_METHOD(List_Of_Inst, "list-alloc", list_of_inst_list_alloc, changes);
 
+/// Deletes all entries and frees the arrays.
 extern "C" void *list_of_inst_list_free()
 {
     Self<LIST_OF_INST> self(on_instance);
@@ -137,6 +140,7 @@ ZL_METHOD(List_Of_Inst, "free", list_of_inst_free, changes);
 
 // ---- what goes to the entries
 
+/// Makes all entries active: messages to the list reach them.
 extern "C" void *list_of_inst_activate_send()
 {
     Self<LIST_OF_INST> self(on_instance);
@@ -147,6 +151,7 @@ extern "C" void *list_of_inst_activate_send()
 }
 ZL_METHOD(List_Of_Inst, "activate-send", list_of_inst_activate_send, changes);
 
+/// Makes all entries inactive: they are neither shown nor sent messages.
 extern "C" void *list_of_inst_deactivate_send()
 {
     Self<LIST_OF_INST> self(on_instance);
@@ -157,6 +162,8 @@ extern "C" void *list_of_inst_deactivate_send()
 }
 ZL_METHOD(List_Of_Inst, "deactivate-send", list_of_inst_deactivate_send, changes);
 
+/// Sends every active entry this message, without arguments. What the list does not answer itself
+/// comes here.
 extern "C" void *list_of_inst_universal(const char *message)
 {
     Self<LIST_OF_INST> self(on_instance);
@@ -166,6 +173,7 @@ extern "C" void *list_of_inst_universal(const char *message)
 }
 ZL_METHOD(List_Of_Inst, "universal", list_of_inst_universal, changes);
 
+/// Widens a box by the extents of the active entries.
 extern "C" void *list_of_inst_get_bnd_box(double *x_min, double *x_max, double *y_min,
                                           double *y_max, double *z_min, double *z_max)
 {
@@ -195,6 +203,7 @@ ZL_METHOD(List_Of_Inst, "get-info", list_of_inst_get_info, changes);
 
 // ---- copies
 
+/// Appends the entries of the other list, and takes a reference to each.
 extern "C" void *list_of_inst_merge(const LIST_OF_INST *other)
 {
     Self<LIST_OF_INST> self(on_instance);
@@ -215,6 +224,8 @@ extern "C" void *list_of_inst_merge(const LIST_OF_INST *other)
 }
 ZL_METHOD(List_Of_Inst, "merge", list_of_inst_merge, changes);
 
+/// Sends "softcopy" to every entry. The copies go into `target`, or for NULL into a new list that
+/// the caller owns. Returns it.
 extern "C" void *list_of_inst_softcopy(LIST_OF_INST *target)
 {
     Self<LIST_OF_INST> self(on_instance);
@@ -236,6 +247,7 @@ extern "C" void *list_of_inst_softcopy(LIST_OF_INST *target)
 }
 ZL_METHOD(List_Of_Inst, "softcopy", list_of_inst_softcopy, changes);
 
+/// Returns a new list with deep copies of all entries. The caller owns it.
 extern "C" void *list_of_inst_hardcopy()
 {
     Self<LIST_OF_INST> self(on_instance);
@@ -256,6 +268,8 @@ extern "C" void *list_of_inst_hardcopy()
 }
 ZL_METHOD(List_Of_Inst, "hardcopy", list_of_inst_hardcopy, changes);
 
+/// Returns a new list with the image of every entry, which is sent "reflect" with these arguments.
+/// The caller owns it.
 extern "C" void *list_of_inst_reflect(const double *matrix, int orientation)
 {
     Self<LIST_OF_INST> self(on_instance);
@@ -280,6 +294,8 @@ ZL_METHOD(List_Of_Inst, "reflect", list_of_inst_reflect, changes);
 // ---- interpolation between two lists of like objects. Where there is no second object, its place
 // is NULL and the factors are 0.
 
+/// Makes every entry the state between those of `before` (factor 0) and `after` (factor 1), by its
+/// own "interpol". When `after` is NULL, that is a copy of the first.
 extern "C" void *list_of_inst_interpol(const LIST_OF_INST *before, const LIST_OF_INST *after,
                                        double factor)
 {
@@ -293,6 +309,7 @@ extern "C" void *list_of_inst_interpol(const LIST_OF_INST *before, const LIST_OF
 }
 ZL_METHOD(List_Of_Inst, "interpol", list_of_inst_interpol, changes);
 
+/// Like "interpol", with a weight of its own for each of the two lists.
 extern "C" void *list_of_inst_interpol_fac(const LIST_OF_INST *before, const LIST_OF_INST *after,
                                            double factor_before, double factor_after)
 {

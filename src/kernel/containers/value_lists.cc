@@ -8,8 +8,11 @@
 
 using namespace zl;
 
+/// A growable array of ints.
 ZL_CLASS(List_Of_Int, Root, LIST_OF_INT);
+/// A growable array of points.
 ZL_CLASS(List_Of_Vec3, Root, LIST_OF_VEC3);
+/// A growable array of vectors with four components.
 ZL_CLASS(List_Of_Vec4, Root, LIST_OF_VEC4);
 
 namespace
@@ -53,10 +56,13 @@ void *free_list()
 
 } // namespace
 
+/// Gives both arrays room for `maximum` entries, and keeps those in use. Refused when there are
+/// more.
 extern "C" void *list_of_int_list_alloc(int maximum)
 {
     return list_alloc<LIST_OF_INT>(maximum, "list_of_int_list_alloc");
 }
+/// Empties the list and frees its arrays.
 extern "C" void *list_of_int_list_free()
 {
     return list_free<LIST_OF_INT>();
@@ -69,10 +75,13 @@ ZL_METHOD(List_Of_Int, "list-alloc", list_of_int_list_alloc, changes);
 ZL_METHOD(List_Of_Int, "list-free", list_of_int_list_free, changes);
 ZL_METHOD(List_Of_Int, "free", list_of_int_free, changes);
 
+/// Gives both arrays room for `maximum` entries, and keeps those in use. Refused when there are
+/// more.
 extern "C" void *list_of_vec3_list_alloc(int maximum)
 {
     return list_alloc<LIST_OF_VEC3>(maximum, "list_of_vec3_list_alloc");
 }
+/// Empties the list and frees its arrays.
 extern "C" void *list_of_vec3_list_free()
 {
     return list_free<LIST_OF_VEC3>();
@@ -85,6 +94,7 @@ ZL_METHOD(List_Of_Vec3, "list-alloc", list_of_vec3_list_alloc, changes);
 ZL_METHOD(List_Of_Vec3, "list-free", list_of_vec3_list_free, changes);
 ZL_METHOD(List_Of_Vec3, "free", list_of_vec3_free, changes);
 
+/// Empties the list and frees its arrays.
 extern "C" void *list_of_vec4_list_free()
 {
     return list_free<LIST_OF_VEC4>();
@@ -96,7 +106,8 @@ extern "C" void *list_of_vec4_free()
 ZL_METHOD(List_Of_Vec4, "list-free", list_of_vec4_list_free, changes);
 ZL_METHOD(List_Of_Vec4, "free", list_of_vec4_free, changes);
 
-// A maximum below the number of entries changes nothing.
+/// Gives both arrays room for `maximum` entries, and keeps those in use. Does nothing when there
+/// are more. Without enough memory the list is emptied, and the result is NULL.
 extern "C" void *list_of_vec4_list_alloc(int maximum)
 {
     Self<LIST_OF_VEC4> self(on_instance);
@@ -111,6 +122,7 @@ extern "C" void *list_of_vec4_list_alloc(int maximum)
 }
 ZL_METHOD(List_Of_Vec4, "list-alloc", list_of_vec4_list_alloc, changes);
 
+/// Prints all entries in the terminal.
 extern "C" void *list_of_vec4_show_send()
 {
     Self<LIST_OF_VEC4> self(on_instance);

@@ -7,6 +7,8 @@
 
 using namespace zl;
 
+/// What objects are read from and written to by their methods "read" and "write". Its operations
+/// are fields of the record, and work on the file of the standard device: see "set-stddev".
 ZL_CLASS(TextDevice, Device, TEXTDEVICE);
 
 TEXTDEVICE *standard_text_device;
@@ -104,6 +106,8 @@ TEXTDEVICE *textdevice_set_in(TEXTDEVICE *device)
     return device;
 }
 
+/// Makes a device without a file, whose operations all fail. Use InputFile, OutputFile or
+/// InOutFile.
 extern "C" void *textdevice_new_instance(const char *name)
 {
     Self<CLASS> self(on_class);
@@ -124,6 +128,8 @@ extern "C" void *textdevice_free()
 }
 ZL_METHOD(TextDevice, "free", textdevice_free, METHOD_UPDATES);
 
+/// Returns the standard device. Until another one is set, that is the terminal. It is not the
+/// caller's.
 extern "C" void *textdevice_get_stddev()
 {
     Self<CLASS> self(on_class);
@@ -132,6 +138,7 @@ extern "C" void *textdevice_get_stddev()
 }
 ZL_METHOD(TextDevice, "get-stddev", textdevice_get_stddev, 0);
 
+/// Makes this the device that objects are read from and written to. Returns the previous one.
 extern "C" void *textdevice_set_stddev()
 {
     Self<TEXTDEVICE> self(on_both);
@@ -145,6 +152,8 @@ extern "C" void *textdevice_set_stddev()
 }
 ZL_METHOD(TextDevice, "set-stddev", textdevice_set_stddev, 0);
 
+/// Returns the device for reports. Until another one is set, that is the terminal. It is not the
+/// caller's.
 extern "C" void *textdevice_get_error_device()
 {
     Self<CLASS> self(on_class);
@@ -153,6 +162,7 @@ extern "C" void *textdevice_get_error_device()
 }
 ZL_METHOD(TextDevice, "get-error-device", textdevice_get_error_device, 0);
 
+/// Makes this the device for reports. Returns the previous one.
 extern "C" void *textdevice_set_error_device()
 {
     Self<TEXTDEVICE> self(on_both);
@@ -166,6 +176,7 @@ extern "C" void *textdevice_set_error_device()
 }
 ZL_METHOD(TextDevice, "set-error-device", textdevice_set_error_device, 0);
 
+/// Returns the open file, which stays the device's, or NULL.
 extern "C" void *textdevice_get_file_pointer()
 {
     Self<TEXTDEVICE> self(on_both);

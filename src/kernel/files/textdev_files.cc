@@ -7,8 +7,11 @@
 
 using namespace zl;
 
+/// A file that objects are read from with their "read" methods.
 ZL_CLASS(InputFile, TextDevice, TEXTDEVICE);
+/// A file that objects are written to with their "write" methods.
 ZL_CLASS(OutputFile, TextDevice, TEXTDEVICE);
+/// A file for both "read" and "write" methods.
 ZL_CLASS(InOutFile, TextDevice, TEXTDEVICE);
 
 namespace
@@ -64,6 +67,7 @@ bool is_terminal(const char *name)
 
 } // namespace
 
+/// Opens the file for reading. "delete" closes it. Returns NULL when there is no such file.
 extern "C" void *inputfile_new_instance(const char *path)
 {
     Self<CLASS> self(on_class);
@@ -80,6 +84,7 @@ extern "C" void *inputfile_free()
 }
 ZL_METHOD(InputFile, "free", inputfile_free, 0);
 
+/// Creates or empties the file, and opens it for writing. "delete" closes it.
 extern "C" void *outputfile_new_instance(const char *path)
 {
     Self<CLASS> self(on_class);
@@ -96,12 +101,14 @@ extern "C" void *outputfile_free()
 }
 ZL_METHOD(OutputFile, "free", outputfile_free, 0);
 
-// Without a terminal the terminal's devices have no file, and their operations fail.
+/// Opens the file for reading and writing; only for reading when it may not be changed. One that is
+/// missing is created. "delete" closes it.
 extern "C" void *inoutfile_new_instance(const char *path)
 {
     Self<CLASS> self(on_class);
     if (!self) return self.refuse();
     FILE *file = is_terminal(path) ? fopen("/dev/tty", "r+") : open_for_both(path);
+    // Without a terminal the terminal's devices have no file, and their operations fail.
     if (!file && !is_terminal(path)) return self.fail("Cannot open file at all");
     return self.done(new_device(self, path, file, TEXTDEVICE_READABLE | TEXTDEVICE_WRITABLE));
 }

@@ -10,6 +10,8 @@
 using namespace zl;
 using namespace zl::xdr;
 
+/// Carries an array through an object file: g_xdr_array makes and uses it. Its name is the type of
+/// the elements.
 ZL_CLASS(Array, Root, ARRAY);
 
 size_t zl::xdr::spare_room = 1 << 30;
@@ -75,6 +77,7 @@ void zl::xdr::drop_elements(void *block, const char *type)
     g_mem_free(block, MEM_UNKNOWN_SIZE);
 }
 
+/// Makes an empty array for elements of this type, one of those of g_xdr_add_type.
 extern "C" void *array_new_instance(const char *type)
 {
     Self<CLASS> self(on_class);

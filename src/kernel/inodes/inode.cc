@@ -358,6 +358,8 @@ void delete_inode(INODE *inode)
     g_mem_free(inode, sizeof *inode);
 }
 
+/// Gives the object a dependency node, as the messages that need one do by themselves. Returns NULL
+/// when there is one.
 extern "C" void *root_create_inode()
 {
     Self<INSTANCE> self(on_instance);
@@ -371,6 +373,8 @@ extern "C" void *root_create_inode()
 }
 ZL_METHOD(Root, "create-inode", root_create_inode, 0);
 
+/// Breaks all connections of the object and forgets its update methods. Refused while another
+/// object owns it.
 extern "C" void *root_delete_inode()
 {
     Self<INSTANCE> self(on_instance);

@@ -106,6 +106,7 @@ std::string remove_port(INSTANCE *object, Side side, PORT *port, const char *fai
 
 // ---- ports
 
+/// Makes a port through which the object can depend on one object of this class.
 extern "C" void *root_add_ingr(const char *name, CLASS *isa)
 {
     Self<INSTANCE> self(on_instance);
@@ -115,6 +116,7 @@ extern "C" void *root_add_ingr(const char *name, CLASS *isa)
 }
 ZL_METHOD(Root, "add-ingr", root_add_ingr, 0);
 
+/// Makes a port through which the object can depend on any number of objects of this class.
 extern "C" void *root_add_multi_ingr(const char *name, CLASS *isa)
 {
     Self<INSTANCE> self(on_instance);
@@ -125,6 +127,7 @@ extern "C" void *root_add_multi_ingr(const char *name, CLASS *isa)
 }
 ZL_METHOD(Root, "add-multi-ingr", root_add_multi_ingr, 0);
 
+/// Makes a port through which one object can depend on this one.
 extern "C" void *root_add_dep(const char *name)
 {
     Self<INSTANCE> self(on_instance);
@@ -134,6 +137,7 @@ extern "C" void *root_add_dep(const char *name)
 }
 ZL_METHOD(Root, "add-dep", root_add_dep, 0);
 
+/// Makes a port through which any number of objects can depend on this one.
 extern "C" void *root_add_multi_dep(const char *name)
 {
     Self<INSTANCE> self(on_instance);
@@ -143,6 +147,7 @@ extern "C" void *root_add_multi_dep(const char *name)
 }
 ZL_METHOD(Root, "add-multi-dep", root_add_multi_dep, 0);
 
+/// Takes away a port to objects that this one depends on. Those that it owns are deleted.
 extern "C" void *root_remove_ingr(const char *name)
 {
     Self<INSTANCE> self(on_instance);
@@ -158,6 +163,7 @@ extern "C" void *root_remove_ingr(const char *name)
 }
 ZL_METHOD(Root, "remove-ingr", root_remove_ingr, METHOD_OUTDATES);
 
+/// Takes away a port to objects that depend on this one. Refused when one of them owns it.
 extern "C" void *root_remove_dep(const char *name)
 {
     Self<INSTANCE> self(on_instance);
@@ -173,6 +179,9 @@ ZL_METHOD(Root, "remove-dep", root_remove_dep, METHOD_OUTDATES);
 
 // ---- connections
 
+/// Makes the receiver depend on `object`: each change of it outdates the receiver. The connection
+/// has a name on either side. Ports of these names are made, for one connection each, unless they
+/// are there.
 extern "C" void *root_connect(const char *ingredient_name, INSTANCE *object,
                               const char *dependent_name)
 {
@@ -195,6 +204,8 @@ extern "C" void *root_connect(const char *ingredient_name, INSTANCE *object,
 }
 ZL_METHOD(Root, "connect", root_connect, METHOD_OUTDATES);
 
+/// Like "connect", and the receiver becomes the owner of `object` in place of the caller. `isa` is
+/// the class that the port accepts, or NULL for that of the object.
 extern "C" void *root_add_ingr_obj(const char *ingredient_name, CLASS *isa, INSTANCE *object,
                                    const char *dependent_name)
 {
@@ -215,6 +226,9 @@ extern "C" void *root_add_ingr_obj(const char *ingredient_name, CLASS *isa, INST
 }
 ZL_METHOD(Root, "add-ingr-obj", root_add_ingr_obj, METHOD_OUTDATES);
 
+/// Derives `object` from the receiver, which becomes its owner in place of the caller. When the
+/// receiver has changed, `object` is sent the message `update` before it is used again. The name is
+/// that of the ports on both sides.
 extern "C" void *root_attach(const char *name, INSTANCE *object, const char *update)
 {
     Self<INSTANCE> self(on_instance);
@@ -253,12 +267,15 @@ static void *disconnect_side(Side side, const char *method, const char *name)
     });
 }
 
+/// Ends the dependence on the objects at this port. Those that the receiver owns are deleted.
 extern "C" void *root_disconnect_ingr(const char *name)
 {
     return disconnect_side(&INODE::ingredients, "disconnect-ingr", name);
 }
 ZL_METHOD(Root, "disconnect-ingr", root_disconnect_ingr, METHOD_OUTDATES);
 
+/// Ends the dependence of the objects at this port on the receiver. Refused when one of them owns
+/// it.
 extern "C" void *root_disconnect_dep(const char *name)
 {
     return disconnect_side(&INODE::dependents, "disconnect-dep", name);
@@ -286,12 +303,14 @@ static void *disconnect_one(Side side, const char *method, const char *name, INS
     });
 }
 
+/// Ends the dependence on one of the objects at a port of "add-multi-ingr".
 extern "C" void *root_remove_one_ingr(const char *name, INSTANCE *object)
 {
     return disconnect_one(&INODE::ingredients, "remove-one-ingr", name, object);
 }
 ZL_METHOD(Root, "remove-one-ingr", root_remove_one_ingr, METHOD_OUTDATES);
 
+/// Ends the dependence of one of the objects at a port of "add-multi-dep".
 extern "C" void *root_remove_one_dep(const char *name, INSTANCE *object)
 {
     return disconnect_one(&INODE::dependents, "remove-one-dep", name, object);
@@ -300,6 +319,9 @@ ZL_METHOD(Root, "remove-one-dep", root_remove_one_dep, METHOD_OUTDATES);
 
 // ---- update methods
 
+/// Adds a message that brings the object up to date. It is sent, without arguments, when the object
+/// is about to be used after something that it depends on has changed. A result of NULL means
+/// failure.
 extern "C" void *root_add_update(const char *method)
 {
     Self<INSTANCE> self(on_instance);
@@ -320,6 +342,7 @@ extern "C" void *root_add_update(const char *method)
 }
 ZL_METHOD(Root, "add-update", root_add_update, METHOD_OUTDATES);
 
+/// Takes back an "add-update".
 extern "C" void *root_remove_update(const char *method)
 {
     Self<INSTANCE> self(on_instance);
@@ -348,24 +371,28 @@ static void *switch_port(Side side, const char *name, bool enabled)
     return self.done();
 }
 
+/// Lets "get-ingr" and its like find no object at this port, until "enable-ingr".
 extern "C" void *root_disable_ingr(const char *name)
 {
     return switch_port(&INODE::ingredients, name, false);
 }
 ZL_METHOD(Root, "disable-ingr", root_disable_ingr, METHOD_OUTDATES);
 
+/// Takes back a "disable-ingr".
 extern "C" void *root_enable_ingr(const char *name)
 {
     return switch_port(&INODE::ingredients, name, true);
 }
 ZL_METHOD(Root, "enable-ingr", root_enable_ingr, METHOD_OUTDATES);
 
+/// Keeps changes from what depends on the object through this port, until "enable-dep".
 extern "C" void *root_disable_dep(const char *name)
 {
     return switch_port(&INODE::dependents, name, false);
 }
 ZL_METHOD(Root, "disable-dep", root_disable_dep, 0);
 
+/// Takes back a "disable-dep".
 extern "C" void *root_enable_dep(const char *name)
 {
     return switch_port(&INODE::dependents, name, true);

@@ -102,6 +102,8 @@ bool is_connected(PORT *port)
 
 // ---- ingredients
 
+/// Returns the object at a port of "add-ingr" or "connect", brought up to date, or NULL. It is not
+/// the caller's.
 extern "C" void *root_get_ingr(const char *name)
 {
     Self<INSTANCE> self(on_instance);
@@ -117,6 +119,7 @@ extern "C" void *root_get_ingr(const char *name)
 }
 ZL_METHOD(Root, "get-ingr", root_get_ingr, 0);
 
+/// Returns the first object at a port of "add-multi-ingr", brought up to date, or NULL.
 extern "C" void *root_get_first_ingr(const char *name)
 {
     return fetch_from_multi(name, g_list_first, "root_get_first_ingr",
@@ -124,6 +127,7 @@ extern "C" void *root_get_first_ingr(const char *name)
 }
 ZL_METHOD(Root, "get-first-ingr", root_get_first_ingr, 0);
 
+/// Returns the next object after that of "get-first-ingr", brought up to date, or NULL.
 extern "C" void *root_get_next_ingr(const char *name)
 {
     return fetch_from_multi(name, g_list_next, "root_get_next_ingr",
@@ -131,6 +135,7 @@ extern "C" void *root_get_next_ingr(const char *name)
 }
 ZL_METHOD(Root, "get-next-ingr", root_get_next_ingr, 0);
 
+/// Brings all objects up to date that this one depends on.
 extern "C" void *root_update_all()
 {
     Self<INSTANCE> self(on_instance);
@@ -154,6 +159,7 @@ ZL_METHOD(Root, "update-all", root_update_all, 0);
 
 // ---- what is out of date
 
+/// Returns the receiver when it is out of date, and otherwise NULL.
 extern "C" void *root_is_outdated()
 {
     Self<INSTANCE> self(on_instance);
@@ -163,6 +169,8 @@ extern "C" void *root_is_outdated()
 }
 ZL_METHOD(Root, "is-outdated", root_is_outdated, 0);
 
+/// Returns the object at a port of "add-ingr" or "connect" when it was not fetched since it changed
+/// last, and otherwise NULL.
 extern "C" void *root_ingr_is_outdated(const char *name)
 {
     Self<INSTANCE> self(on_instance);
@@ -176,12 +184,16 @@ extern "C" void *root_ingr_is_outdated(const char *name)
 }
 ZL_METHOD(Root, "ingr-is-outdated", root_ingr_is_outdated, 0);
 
+/// Returns the first object at a port of "add-multi-ingr" that was not fetched since it changed
+/// last, or NULL.
 extern "C" void *root_first_outdated_ingr(const char *name)
 {
     return find_outdated(name, g_list_first, "root_first_outdated_ingr");
 }
 ZL_METHOD(Root, "first-outdated-ingr", root_first_outdated_ingr, 0);
 
+/// Returns the next object after that of "first-outdated-ingr" that was not fetched since it
+/// changed last, or NULL.
 extern "C" void *root_next_outdated_ingr(const char *name)
 {
     return find_outdated(name, g_list_next, "root_next_outdated_ingr");
@@ -190,6 +202,8 @@ ZL_METHOD(Root, "next-outdated-ingr", root_next_outdated_ingr, 0);
 
 // ---- what a port is like
 
+/// Returns the receiver when there is an object at this port, and otherwise NULL. A port for any
+/// number does not count.
 extern "C" void *root_has_ingr(const char *name)
 {
     Self<INSTANCE> self(on_instance);
@@ -199,6 +213,7 @@ extern "C" void *root_has_ingr(const char *name)
 }
 ZL_METHOD(Root, "has-ingr", root_has_ingr, 0);
 
+/// Returns the receiver when it depends on any object through this port, and otherwise NULL.
 extern "C" void *root_ingr_is_connected(const char *name)
 {
     return ask_port(&INODE::ingredients, name, is_connected,
@@ -206,6 +221,7 @@ extern "C" void *root_ingr_is_connected(const char *name)
 }
 ZL_METHOD(Root, "ingr-is-connected", root_ingr_is_connected, 0);
 
+/// Returns the receiver when any object depends on it through this port, and otherwise NULL.
 extern "C" void *root_dep_is_connected(const char *name)
 {
     return ask_port(&INODE::dependents, name, is_connected,
@@ -213,6 +229,7 @@ extern "C" void *root_dep_is_connected(const char *name)
 }
 ZL_METHOD(Root, "dep-is-connected", root_dep_is_connected, 0);
 
+/// Returns the receiver when the port is one of "add-multi-ingr", and otherwise NULL.
 extern "C" void *root_ingr_is_multiingr(const char *name)
 {
     return ask_port(&INODE::ingredients, name, is_multi,
@@ -220,6 +237,7 @@ extern "C" void *root_ingr_is_multiingr(const char *name)
 }
 ZL_METHOD(Root, "ingr-is-multiingr", root_ingr_is_multiingr, 0);
 
+/// Returns the receiver when the port is one of "add-multi-dep", and otherwise NULL.
 extern "C" void *root_dep_is_multidep(const char *name)
 {
     return ask_port(&INODE::dependents, name, is_multi, "Root dep-is-multidep: port not present.");

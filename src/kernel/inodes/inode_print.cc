@@ -47,6 +47,7 @@ void print_ports(const char *title, const G_LIST *ports)
 
 } // namespace
 
+/// Prints what the object depends on, what depends on it, and its update methods.
 extern "C" void *root_show_inode_send()
 {
     Self<INSTANCE> self(on_instance);

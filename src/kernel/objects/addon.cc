@@ -12,6 +12,8 @@
 
 using namespace zl;
 
+/// Data and methods that classes share without a common superclass. A class makes one by
+/// "add-addon", and others of its branch take it by "use-addon".
 ZL_CLASS(Addon, Root, ADDON);
 
 namespace
@@ -149,6 +151,7 @@ void delete_with_children(ADDON *addon)
 
 // ---- an add-on and its classes
 
+/// Makes an add-on without an owner, which no class can use. Send "add-addon" to a class instead.
 extern "C" void *addon_new_instance(const char *name)
 {
     Self<CLASS> self(on_class);
@@ -200,6 +203,7 @@ static const char *use_parent(ADDON *addon, CLASS *isa, int offset)
     return used ? nullptr : "addon_add_on: parent addon refused";
 }
 
+/// Does the work of "use-addon", which also counts the uses. Don't send this yourself.
 extern "C" void *addon_add_on(CLASS *isa, int offset)
 {
     Self<ADDON> self(on_instance);
@@ -225,6 +229,7 @@ extern "C" void *addon_add_on(CLASS *isa, int offset)
 }
 ZL_METHOD(Addon, "add-on", addon_add_on, changes);
 
+/// Takes the add-on away from a class, however often that uses it.
 extern "C" void *addon_forget_class(CLASS *isa)
 {
     Self<ADDON> self(on_instance);
@@ -241,6 +246,9 @@ extern "C" void *addon_forget_class(CLASS *isa)
 }
 ZL_METHOD(Addon, "forget-class", addon_forget_class, changes);
 
+/// Makes the add-on a child of `parent`, and takes a reference to it. Classes that use the child
+/// then use the parent, too. With `share` 1 the child works on the parent's data instead of its
+/// own.
 extern "C" void *addon_assign_parent(ADDON *parent, int share)
 {
     Self<ADDON> self(on_instance);
@@ -263,6 +271,8 @@ ZL_METHOD(Addon, "assign-parent", addon_assign_parent, changes);
 
 // ---- its methods
 
+/// Adds a method to the add-on and to all classes that use it. Its function finds the data with
+/// g_get_addon_variables.
 extern "C" void *addon_add_method(const char *name, ZL_CODE function)
 {
     Self<ADDON> self(on_both);
@@ -276,6 +286,7 @@ extern "C" void *addon_add_method(const char *name, ZL_CODE function)
 }
 ZL_METHOD(Addon, "add-method", addon_add_method, changes);
 
+/// Takes a method from the add-on and from all classes that use it.
 extern "C" void *addon_delete_method(const char *name)
 {
     Self<ADDON> self(on_both);
@@ -292,6 +303,8 @@ ZL_METHOD(Addon, "delete-method", addon_delete_method, changes);
 
 // ---- a class and its add-ons
 
+/// Makes an add-on, which this class owns and all classes below it may use. It has `data_size`
+/// bytes, or 0, in every instance of a class that uses it.
 extern "C" void *root_add_addon(const char *name, int data_size)
 {
     Self<CLASS> self(on_class);
@@ -307,6 +320,7 @@ extern "C" void *root_add_addon(const char *name, int data_size)
 }
 ZL_METHOD(Root, "add-addon", root_add_addon, changes);
 
+/// Frees an add-on, after taking it from all classes that use it. Refused while it has children.
 extern "C" void *root_delete_addon(ADDON *addon)
 {
     Self<CLASS> self(on_class);
@@ -320,6 +334,8 @@ extern "C" void *root_delete_addon(ADDON *addon)
 }
 ZL_METHOD(Root, "delete-addon", root_delete_addon, changes);
 
+/// Gives the add-on's methods to the class. `offset` is the place of its data in the record: a
+/// field that the class keeps for them. Another use only counts.
 extern "C" void *root_use_addon(ADDON *addon, int offset)
 {
     Self<CLASS> self(on_class);
@@ -337,6 +353,7 @@ extern "C" void *root_use_addon(ADDON *addon, int offset)
 }
 ZL_METHOD(Root, "use-addon", root_use_addon, changes);
 
+/// Takes back one "use-addon". With the last one the class loses the add-on's methods.
 extern "C" void *root_unuse_addon(ADDON *addon)
 {
     Self<CLASS> self(on_class);
@@ -353,6 +370,7 @@ extern "C" void *root_unuse_addon(ADDON *addon)
 }
 ZL_METHOD(Root, "unuse-addon", root_unuse_addon, changes);
 
+/// Returns the receiver when it or a superclass uses the add-on, and otherwise NULL.
 extern "C" void *root_uses_addon(ADDON *addon)
 {
     Self<CLASS> self(on_class);

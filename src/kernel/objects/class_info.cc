@@ -94,6 +94,7 @@ G_LIST *get_method_list(const CLASS *isa)
 
 // ---- classes
 
+/// Returns the class of that name among the receiver and all classes below it, or NULL.
 extern "C" void *root_find_class(const char *name)
 {
     Self<CLASS> self(on_class);
@@ -102,6 +103,8 @@ extern "C" void *root_find_class(const char *name)
 }
 ZL_METHOD(Root, "find-class", root_find_class, 0);
 
+/// Calls function(name, data) for every method that the receiver's class itself defines, until it
+/// returns 0.
 extern "C" void *root_enumerate_methods(int (*function)(const char *name, void *data), void *data)
 {
     Self<INSTANCE> self(on_both);
@@ -113,12 +116,16 @@ extern "C" void *root_enumerate_methods(int (*function)(const char *name, void *
 }
 ZL_METHOD(Root, "enumerate-methods", root_enumerate_methods, METHOD_UPDATES);
 
+/// Takes the class out of the trace that `g_trace` switches on (`on` is 0), or puts it back. With
+/// `recursive` 1, the classes below it follow.
 extern "C" void *root_set_trace_mode(int on, int recursive)
 {
     return set_traced("set-trace-mode", CLASS_UNTRACED, on, recursive);
 }
 ZL_METHOD(Root, "set-trace-mode", root_set_trace_mode, 0);
 
+/// Does what "set-trace-mode" does for the trace of `g_inode_trace`, which shows how dependent
+/// objects are outdated and updated.
 extern "C" void *root_set_inode_trace_mode(int on, int recursive)
 {
     return set_traced("set-inode-trace-mode", CLASS_INODE_UNTRACED, on, recursive);
@@ -127,6 +134,8 @@ ZL_METHOD(Root, "set-inode-trace-mode", root_set_inode_trace_mode, 0);
 
 // ---- an object
 
+/// Adds lines about the object to `list`, an XList or another object that answers "add-to-list". A
+/// subclass sends "^get-info" and adds its own.
 extern "C" void *root_get_info(INSTANCE *list)
 {
     Self<INSTANCE> self(on_instance);
@@ -150,7 +159,8 @@ extern "C" void *root_get_info(INSTANCE *list)
 }
 ZL_METHOD(Root, "get-info", root_get_info, METHOD_UPDATES);
 
-// A class with an extent widens the box, which the caller presets to an empty one, by its data.
+/// Widens a box by the extent of the object. The arguments are the addresses of its bounds: x_min,
+/// x_max, y_min, y_max, z_min, z_max. The caller presets them to an empty box.
 extern "C" void *root_get_bnd_box(double *, double *, double *, double *, double *, double *)
 {
     Self<INSTANCE> self(on_instance);
@@ -160,7 +170,8 @@ extern "C" void *root_get_bnd_box(double *, double *, double *, double *, double
 }
 ZL_METHOD(Root, "get-bnd-box", root_get_bnd_box, METHOD_UPDATES);
 
-// In the same way for the smallest and the largest value.
+/// Widens a range, given by the addresses of its minimum and its maximum, by the values of the
+/// object. The caller presets them.
 extern "C" void *root_get_min_max(double *, double *)
 {
     Self<INSTANCE> self(on_instance);
@@ -169,6 +180,7 @@ extern "C" void *root_get_min_max(double *, double *)
 }
 ZL_METHOD(Root, "get-min-max", root_get_min_max, METHOD_UPDATES);
 
+/// Prints the bounding box in the terminal.
 extern "C" void *root_print_bnd_box_send()
 {
     Self<INSTANCE> self(on_instance);

@@ -65,6 +65,7 @@ void print_vision_for(const CLASS *isa, const Names *inherited)
 
 } // namespace
 
+/// Prints the tree of all classes with their methods, and which of these override inherited ones.
 extern "C" void *root_print_vision_send()
 {
     Self<INSTANCE> self(on_instance);
@@ -74,6 +75,7 @@ extern "C" void *root_print_vision_send()
 }
 ZL_METHOD(Root, "print-vision-send", root_print_vision_send, 0);
 
+/// Prints the methods that the receiver's class itself defines. Returns the class.
 extern "C" void *root_print_methods_send()
 {
     Self<INSTANCE> self(on_both);
@@ -95,6 +97,7 @@ extern "C" void *root_print_methods_send()
 }
 ZL_METHOD(Root, "print-methods-send", root_print_methods_send, 0);
 
+/// Prints the names of all instances of the receiver's class. Returns the class.
 extern "C" void *root_print_instances_send()
 {
     Self<INSTANCE> self(on_both);
@@ -106,6 +109,7 @@ extern "C" void *root_print_instances_send()
 }
 ZL_METHOD(Root, "print-instances-send", root_print_instances_send, 0);
 
+/// Prints the names of the direct subclasses of the receiver's class. Returns the class.
 extern "C" void *root_print_classes_send()
 {
     Self<INSTANCE> self(on_both);
@@ -117,6 +121,7 @@ extern "C" void *root_print_classes_send()
 }
 ZL_METHOD(Root, "print-classes-send", root_print_classes_send, 0);
 
+/// Prints how much memory is allocated, and how much is kept free.
 extern "C" void *root_print_memory_info_send()
 {
     Self<INSTANCE> self(on_instance);

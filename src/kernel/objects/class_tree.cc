@@ -157,6 +157,8 @@ void zl::delete_class(CLASS *isa)
     g_mem_free(isa, sizeof *isa);
 }
 
+/// Makes a subclass whose instances have `size` bytes: a record that begins with the fields of the
+/// superclass. Returns the class; others find it by "find-class". "delete" ends it.
 extern "C" void *root_new_class(const char *name, int size)
 {
     Self<CLASS> self(on_class);
@@ -181,6 +183,9 @@ extern "C" void *root_new_class(const char *name, int size)
 }
 ZL_METHOD(Root, "new-class", root_new_class, 0);
 
+/// Adds a method to the class, and returns its record. `function` begins with start_method and ends
+/// with end_method. By default, the receiver is brought up to date before it runs, and what depends
+/// on the receiver is outdated afterwards: "name -u" and "name -o" switch this off.
 extern "C" void *root_add_method(const char *name, ZL_CODE function)
 {
     Self<CLASS> self(on_class);
@@ -220,6 +225,7 @@ extern "C" void *root_add_method(const char *name, ZL_CODE function)
 }
 ZL_METHOD(Root, "add-method", root_add_method, 0);
 
+/// Takes away a method that the class itself defines. Then the one that it inherits answers.
 extern "C" void *root_delete_method(const char *name)
 {
     Self<CLASS> self(on_class);

@@ -103,6 +103,8 @@ void zl::give_back_reference(INSTANCE *object)
     send(object, "delete");
 }
 
+/// Makes an instance of the class, which the caller owns. It has a copy of the name, and all its
+/// other fields are 0 where the class does not say otherwise.
 extern "C" void *root_new_instance(const char *name)
 {
     Self<CLASS> self(on_class);
@@ -129,6 +131,8 @@ extern "C" void *root_new_instance(const char *name)
 }
 ZL_METHOD(Root, "new-instance", root_new_instance, 0);
 
+/// Gives back a reference. The last one frees the object. A class is taken out of the class tree,
+/// unless it still has instances or subclasses. Returns NULL.
 extern "C" void *root_delete()
 {
     Self<INSTANCE> self(on_both);
@@ -143,6 +147,8 @@ extern "C" void *root_delete()
 }
 ZL_METHOD(Root, "delete", root_delete, METHOD_UPDATES);
 
+/// Returns the receiver when nobody but the sender of "delete" holds it, and otherwise NULL. A
+/// class answers this itself when its objects must outlast parts that others hold.
 extern "C" void *root_zero_refs()
 {
     Self<INSTANCE> self(on_instance);
@@ -156,6 +162,8 @@ extern "C" void *root_zero_refs()
 }
 ZL_METHOD(Root, "zero-refs", root_zero_refs, METHOD_UPDATES);
 
+/// Ends an object. Only "delete" sends this. A subclass with arrays or parts answers it, frees
+/// these and returns the result of "^free".
 extern "C" void *root_free()
 {
     Self<INSTANCE> self(on_instance);
@@ -173,6 +181,8 @@ extern "C" void *root_free()
 }
 ZL_METHOD(Root, "free", root_free, METHOD_UPDATES);
 
+/// Copies the settings of the object into `target`, or for NULL into a new instance that the caller
+/// owns. Returns the copy. A subclass begins with "^softcopy" and adds what it has itself.
 extern "C" void *root_softcopy(INSTANCE *target)
 {
     Self<INSTANCE> self(on_instance);
@@ -182,6 +192,8 @@ extern "C" void *root_softcopy(INSTANCE *target)
 }
 ZL_METHOD(Root, "softcopy", root_softcopy, METHOD_UPDATES);
 
+/// Returns an independent copy with copies of all parts. The caller owns it. Classes that do not
+/// answer this themselves are copied by "softcopy".
 extern "C" void *root_hardcopy()
 {
     Self<INSTANCE> self(on_instance);
@@ -195,6 +207,7 @@ extern "C" void *root_hardcopy()
 }
 ZL_METHOD(Root, "hardcopy", root_hardcopy, METHOD_UPDATES);
 
+/// Renames the object, which keeps a copy of the text.
 extern "C" void *root_set_name(const char *name)
 {
     Self<INSTANCE> self(on_instance);
@@ -207,6 +220,7 @@ extern "C" void *root_set_name(const char *name)
 }
 ZL_METHOD(Root, "set-name", root_set_name, changes);
 
+/// Does nothing: for places where a method has to be named.
 extern "C" void *root_no_operation_send()
 {
     Self<INSTANCE> self(on_both);

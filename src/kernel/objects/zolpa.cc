@@ -528,6 +528,7 @@ void g_method_error_hook(void) {}
 
 // ---- messages about messages
 
+/// Returns the METHOD that a message of this name would run, or NULL when there is none.
 extern "C" void *root_find_method(const char *name)
 {
     zl::Self<INSTANCE> self(zl::on_both);
@@ -536,6 +537,7 @@ extern "C" void *root_find_method(const char *name)
 }
 ZL_METHOD(Root, "find-method", root_find_method, METHOD_UPDATES);
 
+/// Takes back "unset-universal-send". Returns NULL.
 extern "C" void *root_set_universal_send()
 {
     zl::Self<INSTANCE> self(zl::on_both);
@@ -544,6 +546,8 @@ extern "C" void *root_set_universal_send()
 }
 ZL_METHOD(Root, "set-universal-send", root_set_universal_send, zl::changes);
 
+/// Keeps classes such as Scene and List_Of_Inst from passing on what they do not answer themselves,
+/// by their method "universal". Such messages are reported instead. Returns NULL.
 extern "C" void *root_unset_universal_send()
 {
     zl::Self<INSTANCE> self(zl::on_both);

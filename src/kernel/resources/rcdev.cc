@@ -15,6 +15,7 @@
 
 using namespace zl;
 
+/// The text of resource files, from which classes read their settings.
 ZL_CLASS(ResourceDev, Device, RESOURCEDEV);
 
 namespace
@@ -170,6 +171,8 @@ void zl::free_level(RC_LEVEL *level)
 
 // ---- life
 
+/// Makes a device without text, which the caller owns. The user's settings are in that of
+/// "get-stddev".
 extern "C" void *resourcedev_new_instance(const char *name)
 {
     Self<CLASS> self(on_class);
@@ -213,6 +216,7 @@ static void copy_content(RESOURCEDEV *copy, const RESOURCEDEV *original)
     }
 }
 
+/// Returns a copy of this name with the same text and files. The caller owns it.
 extern "C" void *resourcedev_softcopy(const char *name)
 {
     Self<RESOURCEDEV> self(on_instance);
@@ -225,6 +229,7 @@ extern "C" void *resourcedev_softcopy(const char *name)
 }
 ZL_METHOD(ResourceDev, "softcopy", resourcedev_softcopy, METHOD_UPDATES);
 
+/// Returns a copy with the same text and files. The caller owns it.
 extern "C" void *resourcedev_hardcopy()
 {
     Self<RESOURCEDEV> self(on_instance);
@@ -237,6 +242,8 @@ ZL_METHOD(ResourceDev, "hardcopy", resourcedev_hardcopy, METHOD_UPDATES);
 
 // ---- the standard device
 
+/// Returns the device from which all classes read their settings. The first call reads `~/.zolparc`
+/// and `./.zolparc`. It is not the caller's.
 extern "C" void *resourcedev_get_stddev()
 {
     Self<CLASS> self(on_class);
@@ -253,6 +260,7 @@ extern "C" void *resourcedev_get_stddev()
 }
 ZL_METHOD(ResourceDev, "get-stddev", resourcedev_get_stddev, 0);
 
+/// Makes this the device from which all classes read their settings.
 extern "C" void *resourcedev_set_stddev()
 {
     Self<RESOURCEDEV> self(on_instance);
@@ -264,6 +272,7 @@ ZL_METHOD(ResourceDev, "set-stddev", resourcedev_set_stddev, 0);
 
 // ---- sources and text
 
+/// Makes this the only file that "init" reads.
 extern "C" void *resourcedev_set_filename(const char *path)
 {
     Self<RESOURCEDEV> self(on_instance);
@@ -274,6 +283,7 @@ extern "C" void *resourcedev_set_filename(const char *path)
 }
 ZL_METHOD(ResourceDev, "set-filename", resourcedev_set_filename, 0);
 
+/// Adds a file to those that "init" reads.
 extern "C" void *resourcedev_append_filename(const char *path)
 {
     Self<RESOURCEDEV> self(on_instance);
@@ -283,6 +293,7 @@ extern "C" void *resourcedev_append_filename(const char *path)
 }
 ZL_METHOD(ResourceDev, "append-filename", resourcedev_append_filename, 0);
 
+/// Appends a text. Reports about it call it "sym: " and the name.
 extern "C" void *resourcedev_append_string(const char *name, const char *text)
 {
     Self<RESOURCEDEV> self(on_instance);
@@ -296,6 +307,7 @@ extern "C" void *resourcedev_append_string(const char *name, const char *text)
 }
 ZL_METHOD(ResourceDev, "append-string", resourcedev_append_string, 0);
 
+/// Takes away the text that came last, if it has this name, and otherwise returns NULL.
 extern "C" void *resourcedev_remove_string(const char *name)
 {
     Self<RESOURCEDEV> self(on_instance);
@@ -314,6 +326,7 @@ extern "C" void *resourcedev_remove_string(const char *name)
 }
 ZL_METHOD(ResourceDev, "remove-string", resourcedev_remove_string, 0);
 
+/// Empties the text. The list of files stays.
 extern "C" void *resourcedev_reset()
 {
     Self<RESOURCEDEV> self(on_instance);
@@ -324,6 +337,8 @@ extern "C" void *resourcedev_reset()
 }
 ZL_METHOD(ResourceDev, "reset", resourcedev_reset, 0);
 
+/// Reads all files of the list and appends them to the text. Those that can't be opened are
+/// reported and passed over.
 extern "C" void *resourcedev_init()
 {
     Self<RESOURCEDEV> self(on_instance);
@@ -335,8 +350,8 @@ extern "C" void *resourcedev_init()
 }
 ZL_METHOD(ResourceDev, "init", resourcedev_init, 0);
 
-// Reports an error at a place in the text, by default where the innermost parse stands, and stops
-// that parse.
+/// Reports an error at a place in the text, for NULL where the innermost "parse" stands, and stops
+/// that.
 extern "C" void *resourcedev_print_error(const char *message, const char *place)
 {
     Self<RESOURCEDEV> self(on_instance);

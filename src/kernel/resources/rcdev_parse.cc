@@ -433,6 +433,9 @@ Outcome parse_section(RESOURCEDEV *device, const char *path, const void *receive
 
 } // namespace
 
+/// Sends every value of a section, such as "/Manager", to the receiver: `method`, or "resource" for
+/// NULL, with an RC_ITEM and `data`. It goes on while the answers are not NULL. When a group was
+/// sent, the path "=" means that group. Returns NULL when the section is missing or has an error.
 extern "C" void *resourcedev_parse(const char *path, const void *receiver, const char *method,
                                    void *data)
 {
