@@ -251,7 +251,8 @@ extern "C" void *graphicdevice_select_region(double *xmin, double *ymin, double 
 }
 ZL_PROJECT_METHOD("rgbvideo", GraphicDevice, "select-region", graphicdevice_select_region, 0);
 
-// The object is drawn once, if the device can keep its picture.
+/// Draws the object and the frame of the region that "select-region" lets the user choose. The
+/// object is drawn once, if the device can keep its picture.
 extern "C" void *root_region_disp()
 {
     Self<INSTANCE> self(on_instance);
