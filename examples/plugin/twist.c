@@ -50,11 +50,12 @@ static const PROJECT_ENTRY projects[] = {{"twist", "twist-setup", (ZL_CODE)proje
                                          {0}};
 const PROJECT_ENTRY *g_DSO_project_decl = projects;
 
-/* The module has projects, the loader registers them, and it rebinds their methods. */
-int g_DSO_project, g_DSO_autoinclude, g_DSO_auto_replace_pj;
+/* The module has projects, and a replacement rebinds their methods. */
+int g_DSO_project, g_DSO_auto_replace_pj;
 
 int g_lib_init(void)
 {
+    g_project_include(projects);
     return 1;
 }
 

@@ -15,7 +15,8 @@
  *     int g_DSO_dependency_count                 which are loaded or used before it
  *     DSO_STRUCT_DESCR g_DSO_struct_replace      data that a newer version takes over,
  *     DSO_STRUCT_DESCR g_DSO_0_struct_replace    and such data that are cleared before g_lib_init
- *     int g_lib_init(void)                       runs after loading; 0 is a failure
+ *     int g_lib_init(void)                       runs after loading, and passes the projects to
+ *                                                g_project_include; 0 is a failure
  *     void g_lib_exit(void)                      before unloading
  *     int g_lib_action(void)                     for g_lib_one_action
  *     int g_lib_replace(void *old, void *new)    in the newer version, with the two handles
