@@ -296,7 +296,7 @@ ZL_PROJECT("coordsys", project_coordsys_setup, offered)
     project.item([&] {
         watch(edit_button,
               new_item(Button, I_Name, "edit-coordsys", I_Label, "edit coordsys", I_Method,
-                       "edit-coordsys", I_Instance, project.self, I_Size, 6.0, 1.0, I_End));
+                       "edit-coordsys", I_Instance, project.self, I_Size, 12.0, 1.0, I_End));
         return edit_button;
     });
 }
