@@ -3,6 +3,7 @@
 #include "manager/desk.hh"
 #include "printed.hh"
 #include "projects/project.hh"
+#include "projects/tools/items/item_edit.hh"
 #include "scratch_directory.hh"
 #include "zolpa.h"
 
@@ -120,6 +121,17 @@ TEST_F(Items, TheHelpTextComesBackOnlyFromAnEditorThatSucceeds)
         EXPECT_STREQ(item->help_text, expected);
     }
     setenv("PATH", path.c_str(), 1);
+}
+
+TEST_F(Items, ClicksMarkItemsExceptInTheEditorAndWhatItOpened)
+{
+    ITEM *target = add(Button, I_Name, "target", I_Size, 3, 1);
+    send(item_edit::edit_layer, "show");
+    user({"choose item", "target", "item editor", "rel-x"});
+    EXPECT_EQ(actions, 0);
+    EXPECT_EQ(item_edit::marked_item, target);
+    EXPECT_TRUE(target->item_flags & ITEM_RELATIVE_WIDTH);
+    item_edit::editor_active = 0;
 }
 
 TEST_F(Items, TheMarkedItemMovesAmongItsSiblingsAndIsPrintedWithoutItsMark)

@@ -29,6 +29,13 @@ struct Edges {
     }
 };
 
+// The layer that an item stands in, or is.
+const LAYER *layer_of(const ITEM *item)
+{
+    return g_has_superclass(item, Layer) ? reinterpret_cast<const LAYER *>(item)
+                                         : layer_around(item);
+}
+
 // Takes a layer out of the window until the end of the block.
 class Lifted
 {
@@ -93,7 +100,7 @@ bool write_doc_file(MANAGER *manager, void *item, const std::string &path)
     const Edges edges(item);
     bool is_written;
     {
-        const bool is_in_editor = marked_item == item && layer_around(marked_item) == edit_layer;
+        const bool is_in_editor = marked_item == item && layer_of(marked_item) == edit_layer;
         const Lifted area(ps_select), editor(is_in_editor ? nullptr : edit_layer);
         ITEM *kept = marked_item;
         watch(marked_item, nullptr);
@@ -121,9 +128,9 @@ bool is_on_frame(LAYER *layer, const CTL_EVENT *event)
 // The layer from which the one with the event was opened, however indirectly.
 const LAYER *root_layer(const MANAGER *manager, const CTL_EVENT *event)
 {
-    const LAYER *layer = manager->mouse_active ? layer_around(manager->mouse_active) : event->layer;
+    const LAYER *layer = manager->mouse_active ? layer_of(manager->mouse_active) : event->layer;
     for (int steps = 0; layer && layer->creator && steps < 100; steps++)
-        layer = layer_around(as_item(layer->creator));
+        layer = layer_of(as_item(layer->creator));
     return layer;
 }
 
