@@ -57,8 +57,17 @@ void show_name_error(const char *names, const FormulaError &problem)
             problem.reason);
 }
 
-// The user sees what is wrong and, with a mark below, where. Of a long formula only the part around
-// the mark is shown.
+// The note would break longer rows by itself, and tear the mark below off.
+size_t end_of_row(const std::string &text, size_t begin)
+{
+    constexpr size_t longest = 40;
+    if (text.size() - begin <= longest) return text.size();
+    const size_t blank = text.rfind(' ', begin + longest - 1);
+    return blank == text.npos || blank < begin ? begin + longest : blank + 1;
+}
+
+// The user sees what is wrong and, with a mark below, where. Of a very long formula only the part
+// around the mark is shown.
 void show_formula_error(const char *formula, const FormulaError &problem)
 {
     constexpr size_t longest = 900, around = 60;
@@ -69,8 +78,19 @@ void show_formula_error(const char *formula, const FormulaError &problem)
         shown = shown.substr(first, 2 * around);
         mark -= first;
     }
-    std::string text = format("error: %s\n%s\n", problem.reason, shown.c_str());
-    send(Root, "show-info-box", "t_fun_compile", (text + std::string(mark, ' ') + "^").c_str());
+    for (char &c : shown)
+        if (c >= '\t' && c <= '\r') c = ' ';
+
+    std::string text = format("error: %s", problem.reason);
+    size_t begin = 0, end;
+    do {
+        end = end_of_row(shown, begin);
+        text += "\n" + shown.substr(begin, end - begin);
+        if (mark >= begin && (mark < end || end == shown.size()))
+            text += "\n" + std::string(mark - begin, ' ') + "^";
+        begin = end;
+    } while (begin < shown.size());
+    send(Root, "show-info-box", "t_fun_compile", text.c_str());
 }
 
 bool compile(T_FUN *self, const char *formula, const char *names)

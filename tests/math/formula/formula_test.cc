@@ -124,6 +124,10 @@ TEST_F(Formula, ShowsWhatIsWrongAndWhere)
         {repeated("(", 1000000), "error: too many nested expressions"},
         {repeated("-x^", 1000000), "error: too many nested expressions"},
         {repeated("x+", 2000) + "?", "x+x+?\n"},
+        // In rows, for a note that is not as wide.
+        {repeated("x + y + ", 6) + "w + " + repeated("x + y + ", 5) + "z",
+         "x + y + x + y + x + y + x + y + x + y + \nx + y + w + x + y + x + y + x + y + x + \n"
+         "        ^\ny + x + y + z"},
     };
     for (const Case &one : cases)
         EXPECT_NE(refusal(one.text).find(one.shown), std::string::npos) << one.shown;
