@@ -32,7 +32,7 @@ static void *lamp_resource(RC_ITEM *item, G_LIST *list)
     LAMP *self = start_method(2);
     int error = 0;
     if (!g_resourcelist_find(list, item, &error)) {
-        g_resourcedev_not_found(self, item);
+        if (!error) g_resourcedev_not_found(self, item);
         self = NULL;
     }
     end_method(self);

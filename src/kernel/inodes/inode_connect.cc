@@ -106,44 +106,41 @@ std::string remove_port(INSTANCE *object, Side side, PORT *port, const char *fai
 
 // ---- ports
 
-/// Makes a port through which the object can depend on one object of this class.
-extern "C" void *root_add_ingr(const char *name, CLASS *isa)
+static void *add_port(Side side, const char *name, CLASS *isa, int multi,
+                      const char *function = __builtin_FUNCTION())
 {
     Self<INSTANCE> self(on_instance);
     if (!self) return self.refuse();
-    if (!add_ingr_port(self, name, isa, 0)) return self.fail("root_add_ingr: port creation failed");
-    return self.done();
+    const PORT *port = side == &INODE::ingredients ? add_ingr_port(self, name, isa, multi)
+                                                   : add_dep_port(self, name, multi);
+    return port ? self.done() : self.fail(format("%s: port creation failed", function).c_str());
+}
+
+/// Makes a port through which the object can depend on one object of this class.
+extern "C" void *root_add_ingr(const char *name, CLASS *isa)
+{
+    return add_port(&INODE::ingredients, name, isa, 0);
 }
 ZL_METHOD(Root, "add-ingr", root_add_ingr, 0);
 
 /// Makes a port through which the object can depend on any number of objects of this class.
 extern "C" void *root_add_multi_ingr(const char *name, CLASS *isa)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
-    if (!add_ingr_port(self, name, isa, 1))
-        return self.fail("root_add_multi_ingr: port creation failed");
-    return self.done();
+    return add_port(&INODE::ingredients, name, isa, 1);
 }
 ZL_METHOD(Root, "add-multi-ingr", root_add_multi_ingr, 0);
 
 /// Makes a port through which one object can depend on this one.
 extern "C" void *root_add_dep(const char *name)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
-    if (!add_dep_port(self, name, 0)) return self.fail("root_add_dep: port creation failed");
-    return self.done();
+    return add_port(&INODE::dependents, name, nullptr, 0);
 }
 ZL_METHOD(Root, "add-dep", root_add_dep, 0);
 
 /// Makes a port through which any number of objects can depend on this one.
 extern "C" void *root_add_multi_dep(const char *name)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
-    if (!add_dep_port(self, name, 1)) return self.fail("root_add_multi_dep: port creation failed");
-    return self.done();
+    return add_port(&INODE::dependents, name, nullptr, 1);
 }
 ZL_METHOD(Root, "add-multi-dep", root_add_multi_dep, 0);
 

@@ -210,7 +210,8 @@ Prefix read_prefixes(Message &message)
     if (name[0] == '@') {
         const char *end = name + 1 + strcspn(name + 1, ":");
         CLASS *isa = superclass_named(message.start, {name + 1, size_t(end - name - 1)});
-        if (!isa) return *end && is_modifier(end[1]) ? Prefix::invalid : Prefix::unanswered;
+        bool goes_on = *end && (end[1] == '@' || is_modifier(end[1]));
+        if (!isa) return goes_on ? Prefix::invalid : Prefix::unanswered;
         message.start = isa;
         name = *end ? end + 1 : end;
     }
