@@ -159,9 +159,10 @@ extern "C" void *root_get_info(INSTANCE *list)
 }
 ZL_METHOD(Root, "get-info", root_get_info, METHOD_UPDATES);
 
-/// Widens a box by the extent of the object. The arguments are the addresses of its bounds: x_min,
-/// x_max, y_min, y_max, z_min, z_max. The caller presets them to an empty box.
-extern "C" void *root_get_bnd_box(double *, double *, double *, double *, double *, double *)
+/// Widens a box by the extent of the object. The arguments are the addresses of its bounds, which
+/// the caller presets to an empty box: the minima to DBL_MAX, the maxima to -DBL_MAX.
+extern "C" void *root_get_bnd_box(double * /* x_min */, double * /* x_max */, double * /* y_min */,
+                                  double * /* y_max */, double * /* z_min */, double * /* z_max */)
 {
     Self<INSTANCE> self(on_instance);
     if (!self) return self.refuse();
@@ -170,9 +171,8 @@ extern "C" void *root_get_bnd_box(double *, double *, double *, double *, double
 }
 ZL_METHOD(Root, "get-bnd-box", root_get_bnd_box, METHOD_UPDATES);
 
-/// Widens a range, given by the addresses of its minimum and its maximum, by the values of the
-/// object. The caller presets them.
-extern "C" void *root_get_min_max(double *, double *)
+/// Widens a range by the values of the object. The caller presets it like the box of "get-bnd-box".
+extern "C" void *root_get_min_max(double * /* min */, double * /* max */)
 {
     Self<INSTANCE> self(on_instance);
     if (!self) return self.refuse();

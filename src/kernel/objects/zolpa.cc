@@ -1,6 +1,7 @@
 // The dispatcher: finds the method that answers a message, keeps the frames of the running methods,
 // and gives every method its receiver.
 #include <algorithm>
+#include <bit>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -308,10 +309,16 @@ ZL_CODE fail_signature(const METHOD *method, unsigned given)
     return fail();
 }
 
+// A message that goes to objects of several classes may carry more than one of them takes.
+bool fits(unsigned given, unsigned taken)
+{
+    int surplus = std::countl_zero(taken) - std::countl_zero(given);
+    return !given || !taken || (surplus >= 0 && given >> surplus == taken);
+}
+
 inline ZL_CODE run(const Message &message, METHOD *method, unsigned signature)
 {
-    if (signature != method->signature && signature && method->signature)
-        return fail_signature(method, signature);
+    if (!fits(signature, method->signature)) return fail_signature(method, signature);
     if (g_trace) trace_send(method, message.receiver, nullptr);
     begin(message.receiver, method);
     return method->function;

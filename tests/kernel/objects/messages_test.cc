@@ -283,6 +283,8 @@ TEST_F(Messages, TheTypedSendReportsArgumentsThatDoNotFit)
     EXPECT_NE(report.find("takes (double), called with (word)"), std::string::npos);
     EXPECT_NE(report.find("takes (double), called with ()"), std::string::npos);
     EXPECT_EQ(disc->radius, 2.5);
+    EXPECT_EQ(send(disc, "set-radius", 1.5, disc), disc); // which other classes may take
+    EXPECT_EQ(disc->radius, 1.5);
 }
 
 } // namespace
