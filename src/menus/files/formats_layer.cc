@@ -1,4 +1,5 @@
 // The layer "I/O": PostScript, and a group of buttons for each registered file format.
+#include <algorithm>
 #include <cstring>
 #include <utility>
 #include <vector>
@@ -59,15 +60,25 @@ ITEM *new_format_group(IMPORT_EXPORT *format)
     return group;
 }
 
+// The layer is wide enough for labels of twelve letters.
+double width_for(const IMPORT_EXPORT *format)
+{
+    const size_t on_button =
+        format->flags & IMPORT_EXPORT_FILE ? strlen("import ") + pattern_of(format).size() : 0;
+    const size_t letters = std::max({strlen(format->name), on_button, size_t(12)});
+    return 4.5 + 0.26 * double(letters - 12);
+}
+
 // The layer grows with them.
 void add_format_groups(LAYER *layer)
 {
     G_LIST *formats = g_get_all_instances(Import_Export, nullptr);
-    double height = 0;
+    double width = 0, height = 0;
     for (IMPORT_EXPORT *format : entries<IMPORT_EXPORT>(formats)) {
         ITEM *group = new_format_group(format);
+        width = std::max(width, width_for(format));
         height += group->pref_size[1];
-        send(layer, "set-pref-size", 4.5, height + 4.25);
+        send(layer, "set-pref-size", width, height + 4.25);
         send(layer, "add-inter", group);
     }
     send(formats, "remove-all");
