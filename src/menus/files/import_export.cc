@@ -1,9 +1,11 @@
 // Import_Export, a foreign file format: who reads and who writes it, and how its files are chosen.
 #include "zolpa/kernel/import_export.h"
 
+#include "kernel/objects/entered.hh"
 #include "kernel/objects/refer.hh"
 #include "manager/items/members.hh"
 #include "manager/standard.hh"
+#include "zolpa/scene/scene.h"
 #include "zolpa/widgets/file_list.h"
 
 using namespace zl;
@@ -25,12 +27,25 @@ void *changed(Self<IMPORT_EXPORT> &self)
     return self.done();
 }
 
+// Scenes would pass the method on without the format: this finds the first object in them that
+// answers it, or NULL.
+INSTANCE *find_target(INSTANCE *object, const char *method)
+{
+    if (!object || send(object, "find-method", method)) return object;
+    Entered entered(object, "a scene");
+    if (!entered || !g_has_superclass(object, Scene)) return nullptr;
+    const auto *scene = reinterpret_cast<const SCENE *>(object);
+    INSTANCE *found = find_target(scene->object, method);
+    return found ? found : find_target(reinterpret_cast<INSTANCE *>(scene->next_scene), method);
+}
+
 void run(IMPORT_EXPORT *format, INSTANCE *object, const char *method)
 {
     if (g_strempty(method)) return;
     if (!object && !g_batch_mode)
         if (MANAGER *manager = send(Manager, "get-stdmgr")) object = manager->current;
-    if (object) send_stored(object, method, format);
+    INSTANCE *target = find_target(object, method);
+    if (object) send_stored(target ? target : object, method, format);
 }
 
 void *run_with_file(Self<IMPORT_EXPORT> &self, FILELIST *list, Name message)

@@ -29,6 +29,15 @@ template <class Call> void with_file(CLASS *isa, const char *path, Call call)
     send(file, "delete");
 }
 
+const void *exported;
+
+void *actor_export_grid(const void *format)
+{
+    Self<ACTOR> self(on_instance);
+    exported = format;
+    return self.done();
+}
+
 class Files : public MenuDesk
 {
 protected:
@@ -224,6 +233,16 @@ TEST_F(Files, AFormatAppearsInTheOpenLayer)
     confirm(open_list("/I-O/Grid/export *.grid"), "mine.grid");
     EXPECT_EQ(path, directory.path + "mine.grid");
     g_strfree(path);
+
+    // The method gets the format also when a scene shows the object.
+    SCENE *scene = send(Scene, "new-instance", "scene");
+    send(scene, "set-object", actor);
+    add_method(Actor, "export-grid", actor_export_grid);
+    send(format, "set-export", scene, "export-grid");
+    send(scene, "delete");
+    send(format, "export");
+    EXPECT_EQ(exported, format);
+    send(Actor, "delete-method", "export-grid");
     send(format, "delete");
     EXPECT_FALSE(item_at("/I-O/Grid"));
     EXPECT_EQ(actor->refcount, 0);
