@@ -229,12 +229,14 @@ void *tell_manager(const char *message)
 
 } // namespace
 
+/// Makes the item usable, as "set" with ACTIVE does.
 extern "C" void *interactive_activate()
 {
     return set_activity(ACTIVE);
 }
 ZL_PROJECT_METHOD("coordsys", Interactive, "activate", interactive_activate, 0);
 
+/// Greys the item out, as "set" with INACTIVE does.
 extern "C" void *interactive_inactivate()
 {
     return set_activity(INACTIVE);

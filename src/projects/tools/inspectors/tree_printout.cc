@@ -95,6 +95,7 @@ extern "C" void *manager_print_scene_tree()
 }
 ZL_PROJECT_METHOD("scene-tree", Manager, "print-scene-tree", manager_print_scene_tree, 0);
 
+/// Like "print-scene-tree" of the manager.
 extern "C" void *treeobject_print_scene_tree_send()
 {
     Self<INSTANCE> self(on_instance);
