@@ -100,7 +100,7 @@ TEST_F(Modules, TheExampleIsLoadedOnDemandReplacedAndUnloaded)
 
 TEST_F(Modules, ClassesAndStateOutliveAReplacementAndAFailedOneChangesNothing)
 {
-    const std::string project = "-DPROJECT_NAME='\"counter\"'";
+    const std::string project = "-DFROM_TABLE -DPROJECT_NAME='\"counter\"'";
     const std::string first = probe("a.gso", "counter", project);
     g_rescan_libs();
     ASSERT_TRUE(g_project_use("counter", 1));

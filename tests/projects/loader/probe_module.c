@@ -47,13 +47,18 @@ void *project_probe_module_setup(void)
 #ifdef PROJECT_NAME
 static const PROJECT_ENTRY projects[] = {
     {PROJECT_NAME, "probe-module-setup", (ZL_CODE)project_probe_module_setup, 0}, {0}};
+#    ifdef FROM_TABLE
+const PROJECT_ENTRY *g_DSO_project_decl = projects;
+int g_DSO_autoinclude;
+#    else
 const char *g_DSO_projectname = PROJECT_NAME;
+#    endif
 int g_DSO_project, g_DSO_auto_replace_pj;
 #endif
 
 int g_lib_init(void)
 {
-#ifdef PROJECT_NAME
+#if defined PROJECT_NAME && !defined FROM_TABLE
     g_project_include(projects);
 #endif
     return STARTS;
