@@ -160,7 +160,8 @@ void serve_list(XLIST *list, bool adds)
         return;
     }
     if (list->result && strcmp(list->result, no_entry) != 0) {
-        if (PROJECT *project = project_named(list->result))
+        PROJECT *project = project_named(list->result);
+        if (project && (adds || project->add_count > 0)) // it may have been typed
             send(project, adds ? "add" : "remove");
         else
             g_infobox(list->result, "Unknown project.");

@@ -155,11 +155,13 @@ TEST_F(Projects, TheObjectJoinsTheScenesAsSoonAsThereAreAny)
     EXPECT_EQ(house->object->refcount, 1);
 
     XLIST *list = send(XList, "new-instance", "remove-project", nullptr, "list");
-    send(list, "remove-project");
-    EXPECT_EQ(list->list->count, 1);
-    strcpy(list->choice, "shed");
-    send(list, "chose-ready");
-    EXPECT_EQ(house->add_count, 1);
+    for (int adds_left : {1, 0, 0}) { // at last the name is only in the field
+        send(list, "remove-project");
+        EXPECT_EQ(list->list->count, 1);
+        strcpy(list->choice, "shed");
+        EXPECT_EQ(reported([&] { send(list, "chose-ready"); }), "");
+        EXPECT_EQ(house->add_count, adds_left);
+    }
     send(list, "delete");
 
     send(manager, "pop-instance");
