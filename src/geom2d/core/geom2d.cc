@@ -230,12 +230,9 @@ extern "C" void *geom2d_sort_points_send()
     for (int e = 0; e < self->number_of_elements; e++)
         for (int corner : self->vertex[e]) place[corner] = 0;
     if (!send(self, "^sort-points-send")) return self.done(nullptr);
-    for (int i = 0, used = 0; i < number; i++) {
-        if (place[i] < 0) continue;
-        place[i] = used++;
-        for (VEC3 *array : {self->normal, self->color_vertex})
-            if (array) Vec3(array[i]).copy_to(array[place[i]]);
-    }
+    int used = 0;
+    for (int &each : place)
+        if (each >= 0) each = used++;
     auto renumber = [&](auto *line) {
         for (int i = 0; line->vertex && i < line->number_of_points; i++) {
             int &point = line->vertex[i];

@@ -1,5 +1,5 @@
 // Refining and coarsening discrete surfaces: normals, colours and boundary curves follow the
-// triangles.
+// triangles. Normals and colours also follow other changes of the points.
 #include "geom2d/core/refinement.hh"
 
 #include "fe/adapt/records.hh"
@@ -93,6 +93,17 @@ void follow_join(ADAPT2D *self, int kept, int removed, int middle, int, int, int
     });
 }
 
+// What a point has besides its values becomes the mean of what the others have.
+void mix_vectors(GEOM2D *geom, int point, std::span<const int> others)
+{
+    for (VEC3 *array : {geom->normal, geom->color_vertex}) {
+        if (!array) continue;
+        Vec3 mean;
+        for (int other : others) mean += Vec3(array[other]) / double(others.size());
+        mean.copy_to(array[point]);
+    }
+}
+
 void follow_element(ADAPT2D *self, int from, int to)
 {
     auto *geom = reinterpret_cast<GEOM2D *>(self);
@@ -103,8 +114,7 @@ void follow_element(ADAPT2D *self, int from, int to)
 void follow_point(ADAPT2D *self, int from, int to)
 {
     auto *geom = reinterpret_cast<GEOM2D *>(self);
-    for (VEC3 *array : {geom->normal, geom->color_vertex})
-        if (array) Vec3(array[from]).copy_to(array[to]);
+    mix_vectors(geom, to, {&from, 1});
     for_active_curves(geom, [&](BND_CURVE *curve) {
         std::replace(curve->vertex, curve->vertex + curve->number_of_points, from, to);
     });
@@ -120,8 +130,8 @@ void g_geom2d_default_interpol(ADAPT2D *self, int parent, int a, int b, int midd
         error("g_geom2d_default_interpol: something wrong with triang indices");
         return;
     }
-    for (VEC3 *array : {geom->normal, geom->color_vertex})
-        if (array) ((Vec3(array[a]) + array[b]) / 2).copy_to(array[middle]);
+    const int ends[] = {a, b};
+    mix_vectors(geom, middle, ends);
     if (geom->color_patch) Vec3(geom->color_patch[kept]).copy_to(geom->color_patch[added]);
     if (!has_boundary_edge(geom, kept) && !has_boundary_edge(geom, added)) return;
     for_active_curves(
@@ -152,6 +162,15 @@ void zl::geom2d::follow_refinement(GEOM2D *geom)
     geom->move_element = follow_element;
     geom->move_point = follow_point;
 }
+
+extern "C" void *geom2d_mix_point(int point, const int *others, int count)
+{
+    Self<GEOM2D> self(on_instance);
+    if (!self) return self.refuse();
+    mix_vectors(self, point, {others, size_t(count)});
+    return self.done(send(self, "^mix-point", point, others, count));
+}
+ZL_METHOD(Geom2d, "mix-point", geom2d_mix_point, 0);
 
 /// Bisects the marked triangles, and moves the new boundary points onto the restrictions of their
 /// curves. Returns the receiver, or NULL.

@@ -393,7 +393,6 @@ void follow_removal(TRIANG2D *mesh, int point)
         const int last = geom->number_of_points;
         reroute(geom, point, -1);
         reroute(geom, last, point);
-        if (geom->color_vertex) Vec3(geom->color_vertex[last]).copy_to(geom->color_vertex[point]);
     }
     follow_triangles(mesh);
 }

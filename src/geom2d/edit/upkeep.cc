@@ -136,11 +136,8 @@ extern "C" void *geom2d_refine4_send()
     GEOM2D *geom = self;
     if (!send(geom, "^refine4-send")) return self.done(nullptr);
     Middles middles;
-    for_each_halved_side(geom, [&](int from, int to, int middle) {
-        middles[std::minmax(from, to)] = middle;
-        if (VEC3 *color = geom->color_vertex)
-            ((Vec3(color[from]) + color[to]) / 2).copy_to(color[middle]);
-    });
+    for_each_halved_side(
+        geom, [&](int from, int to, int middle) { middles[std::minmax(from, to)] = middle; });
     for (int e = 0; geom->color_patch && e < geom->number_of_elements; e++)
         Vec3(geom->color_patch[quartered_triangle(geom, e)]).copy_to(geom->color_patch[e]);
     for (BND_CURVE *curve : active_curves_of(geom)) insert_middles(curve, middles);

@@ -262,6 +262,22 @@ TEST_F(Editors, CurvesFollowTheMethodsOfPlainTriangulations)
     EXPECT_NEAR(area(geom), 0.64, 1e-12);
 }
 
+TEST_F(Editors, ColoursStayWithTheirPoints)
+{
+    geom->color_vertex = vec3_alloc(geom->max_number_of_points);
+    for (int i = 0; i < 9; i++) geom[i].copy_to(geom->color_vertex[i]);
+    auto expect_after = [&](const char *method, std::initializer_list<Pick> picks, int points) {
+        use(method, picks);
+        ASSERT_EQ(geom->number_of_points, points) << method;
+        for (int i = 0; i < points; i++)
+            EXPECT_TRUE(is_near(geom->color_vertex[i], geom[i])) << method << " " << i;
+    };
+    expect_after("refine-center-triangle", {left(0.2, 0.05), middle}, 10);
+    expect_after("refine4-send", {}, 29);
+    expect_after("remove-point", {left(0.4, 0.4), middle}, 28);
+    expect_after("erase-triangle", {left(0.78, 0.79), middle}, 27);
+}
+
 TEST(Quartering, CarriesTheValuesAtThePointsAlong)
 {
     const Geom geom = patch(3, 3);
