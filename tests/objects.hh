@@ -4,7 +4,7 @@
 #include <map>
 #include <string>
 
-#include "zolpa/kernel/object.h"
+#include "kernel/objects/class_tree.hh"
 #include "zolpa/kernel/xdr.h"
 
 namespace zl::test
@@ -20,18 +20,11 @@ inline int count(const CLASS *isa)
 // How many objects of each class there are.
 using Census = std::map<std::string, int>;
 
-inline void count_objects(const CLASS *isa, Census &census)
-{
-    for (const INSTANCE *object = isa->first_instance; object; object = object->next)
-        census[isa->name]++;
-    for (const CLASS *sub = isa->first_subclass; sub; sub = sub->next_sibling)
-        count_objects(sub, census);
-}
-
 inline Census count_objects()
 {
     Census census;
-    count_objects(Root, census);
+    for (const CLASS *isa : class_and_subclasses(Root))
+        if (const int number = count(isa)) census[isa->name] += number;
     return census;
 }
 

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "geom2d/surface/films.hh"
+#include "kernel/objects/class_tree.hh"
 #include "mesh/reference_mesh.hh"
 #include "projects/project.hh"
 #include "scene/tracks/cloud.hh"
@@ -618,13 +619,6 @@ std::vector<Typical> zl::test::empty_objects(CLASS *isa)
     return objects;
 }
 
-static void collect(CLASS *isa, std::vector<CLASS *> &classes)
-{
-    classes.push_back(isa);
-    for (CLASS *below = isa->first_subclass; below; below = below->next_sibling)
-        collect(below, classes);
-}
-
 std::vector<CLASS *> zl::test::classes_below(CLASS *isa)
 {
     start_kernel();
@@ -632,7 +626,5 @@ std::vector<CLASS *> zl::test::classes_below(CLASS *isa)
     for (const INSTANCE *each = Project->first_instance; each; each = each->next)
         projects.push_back(each->name);
     for (const std::string &name : projects) use_without_panels(name.c_str());
-    std::vector<CLASS *> classes;
-    collect(isa, classes);
-    return classes;
+    return class_and_subclasses(isa);
 }

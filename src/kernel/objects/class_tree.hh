@@ -1,4 +1,4 @@
-// The tree of classes: what the kernel's own files do with it.
+// The tree of classes, with their methods and instances.
 #pragma once
 
 #include <string>

@@ -239,16 +239,7 @@ RADIO *part_buttons;
 // Some displays ask the slot "default", others take the head of f_data.
 void show_function(MESH3D *mesh, const char *name)
 {
-    GENMESH_FDATA *function = mesh->f_data;
-    while (function && strcmp(function->name, name) != 0) function = function->next;
-    if (function && function->last) {
-        function->last->next = function->next;
-        if (function->next) function->next->last = function->last;
-        function->last = nullptr;
-        function->next = mesh->f_data;
-        mesh->f_data = mesh->f_data->last = function;
-        functions_changed(reinterpret_cast<GENMESH *>(mesh));
-    }
+    make_function_first(reinterpret_cast<GENMESH *>(mesh), name);
     send(mesh, "select-function", "default", name);
 }
 

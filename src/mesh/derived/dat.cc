@@ -346,16 +346,18 @@ extern "C" void *dat_free()
 }
 ZL_METHOD(Dat, "free", dat_free, 0);
 
-static void *softcopy(DAT *target)
+// The function for clients has the name that the method must have, too.
+namespace zl::dat_method
+{
+
+static void *dat_softcopy(DAT *target)
 {
     Self<DAT> self(on_instance);
-    return self ? self.done(dat_softcopy(self, target)) : self.refuse();
+    return self ? self.done(::dat_softcopy(self, target)) : self.refuse();
 }
-// Not with ZL_METHOD: the function for clients has the name that it asks for.
-static METHOD method_softcopy =
-    ZL_METHOD_RECORD("softcopy", &Dat_record, softcopy, METHOD_STATIC | METHOD_UPDATES);
-[[gnu::section("zl_methods"), gnu::used]] static const MethodDeclaration declaration_of_softcopy = {
-    &method_softcopy, &Dat_record};
+ZL_METHOD(Dat, "softcopy", dat_softcopy, METHOD_UPDATES);
+
+} // namespace zl::dat_method
 
 extern "C" void *dat_universal(const char *method)
 {

@@ -35,6 +35,40 @@ bool zl::cut_circular_functions(GENMESH *mesh)
     return false;
 }
 
+namespace
+{
+
+void put_first(GENMESH *mesh, GENMESH_FDATA *function)
+{
+    function->next = mesh->f_data;
+    if (mesh->f_data) mesh->f_data->last = function;
+    mesh->f_data = function;
+}
+
+// Answers the newest function of the name, which leaves the chain; or NULL.
+GENMESH_FDATA *take_out(GENMESH *mesh, const char *name)
+{
+    cut_circular_functions(mesh);
+    GENMESH_FDATA **link = &mesh->f_data, *previous = nullptr;
+    for (; *link && strcmp((*link)->name, name) != 0; link = &previous->next) previous = *link;
+    GENMESH_FDATA *function = *link;
+    if (!function) return nullptr;
+    *link = function->next;
+    if (function->next) function->next->last = previous;
+    function->next = function->last = nullptr;
+    return function;
+}
+
+} // namespace
+
+void zl::make_function_first(GENMESH *mesh, const char *name)
+{
+    GENMESH_FDATA *function = take_out(mesh, name);
+    if (!function) return;
+    put_first(mesh, function);
+    functions_changed(mesh);
+}
+
 /// Adds a copy of a function's description (zolpa/mesh/function.h) at the head of f_data. The
 /// template stays the caller's; what its function_data points to must live as long as the function.
 extern "C" void *genmesh_add_function(const GENMESH_FDATA *description)
@@ -46,9 +80,7 @@ extern "C" void *genmesh_add_function(const GENMESH_FDATA *description)
     GENMESH_FDATA *function = send(self, "alloc-function", description->name);
     if (!function) return self.done(nullptr);
     send(self, "copy-function", function, description);
-    function->next = self->f_data;
-    if (self->f_data) self->f_data->last = function;
-    self->f_data = function;
+    put_first(self, function);
     functions_changed(self);
     return self.done();
 }
@@ -59,14 +91,8 @@ extern "C" void *genmesh_remove_function(const char *name)
 {
     Self<GENMESH> self(on_instance);
     if (!self) return self.refuse();
-    if (!name) return self.done(nullptr);
-    cut_circular_functions(self);
-    GENMESH_FDATA **link = &self->f_data, *previous = nullptr;
-    for (; *link && strcmp((*link)->name, name) != 0; link = &previous->next) previous = *link;
-    GENMESH_FDATA *function = *link;
+    GENMESH_FDATA *function = name ? take_out(self, name) : nullptr;
     if (!function) return self.done(nullptr);
-    *link = function->next;
-    if (function->next) function->next->last = previous;
     functions_changed(self); // the rulers let go of the record
     send(self, "free-function", function);
     return self.done();

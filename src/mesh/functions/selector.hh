@@ -37,6 +37,9 @@ GENMESH_FDATA *function_named(GENMESH *mesh, const char *name);
 // Has the list made anew when it is needed next, and tells the panels.
 void functions_changed(GENMESH *mesh);
 
+// Puts the newest function of a name at the head of f_data.
+void make_function_first(GENMESH *mesh, const char *name);
+
 // Ends the chain f_data where it leads back to its head; whether it did.
 bool cut_circular_functions(GENMESH *mesh);
 

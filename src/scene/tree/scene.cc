@@ -6,6 +6,7 @@
 
 #include "kernel/files/object_file.hh"
 #include "kernel/objects/class.hh"
+#include "kernel/objects/class_tree.hh"
 #include "kernel/objects/info.hh"
 #include "kernel/objects/method_table.hh"
 #include "kernel/system/text.hh"
@@ -199,16 +200,15 @@ ZL_METHOD(Scene, "get-info", scene_get_info, METHOD_UPDATES);
 namespace
 {
 
-// Whether this class or one below it has a method of the name that is not meant for drawing: one
-// of Root's, such as "free", or one that needs arguments.
-bool has_other_use(const CLASS *isa, const char *name)
+// Whether some class has a method of the name that is not meant for drawing: one of Root's, such as
+// "free", or one that needs arguments.
+bool has_other_use(const char *name)
 {
     constexpr unsigned no_arguments = signature_of<>();
-    const METHOD *method = m_find(isa->methods, name, int(strlen(name)));
-    if (method && (isa == Root || method->signature > no_arguments)) return true;
-    for (const CLASS *below = isa->first_subclass; below; below = below->next_sibling)
-        if (has_other_use(below, name)) return true;
-    return false;
+    return std::ranges::any_of(class_and_subclasses(Root), [=](const CLASS *isa) {
+        const METHOD *method = m_find(isa->methods, name, int(strlen(name)));
+        return method && (isa == Root || method->signature > no_arguments);
+    });
 }
 
 } // namespace
@@ -216,8 +216,7 @@ bool has_other_use(const CLASS *isa, const char *name)
 bool zl::may_display(const char *in_file, const char *function)
 {
     const char *name = skip_prefixes(in_file);
-    if (!has_code(in_file) && (g_is_display_method(name) || !has_other_use(Root, name)))
-        return true;
+    if (!has_code(in_file) && (g_is_display_method(name) || !has_other_use(name))) return true;
     return error(format("%s: \"%s\" is no display method", function, name).c_str());
 }
 

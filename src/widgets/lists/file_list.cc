@@ -8,6 +8,7 @@
 
 #include <unistd.h>
 
+#include "kernel/objects/class_tree.hh"
 #include "manager/items/members.hh"
 #include "manager/standard.hh"
 #include "widgets/lists/file_paths.hh"
@@ -63,17 +64,16 @@ bool prepare_paths(FILELIST *list)
 }
 
 // The lists that have the directory of one that is freed go on from there by themselves.
-void release_sharers(const FILELIST *owner, const CLASS *isa = FileList)
+void release_sharers(const FILELIST *owner)
 {
-    for (INSTANCE *object = isa->first_instance; object; object = object->next) {
-        auto *list = reinterpret_cast<FILELIST *>(object);
-        if (list->path_owner != owner) continue;
-        if (owner->path) list->path = g_strchange(list->path, owner->path);
-        list->path_ref = &list->path;
-        list->path_owner = nullptr;
-    }
-    for (const CLASS *sub = isa->first_subclass; sub; sub = sub->next_sibling)
-        release_sharers(owner, sub);
+    for (const CLASS *isa : class_and_subclasses(FileList))
+        for (INSTANCE *object = isa->first_instance; object; object = object->next) {
+            auto *list = reinterpret_cast<FILELIST *>(object);
+            if (list->path_owner != owner) continue;
+            if (owner->path) list->path = g_strchange(list->path, owner->path);
+            list->path_ref = &list->path;
+            list->path_owner = nullptr;
+        }
 }
 
 // ---- the choice
