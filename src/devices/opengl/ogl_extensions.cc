@@ -71,6 +71,8 @@ int g_oglext_query_extension(const char *extensions, const char *name)
     return 0;
 }
 
+// For modules that use OpenGL themselves. Answers 1, or 0 when the server lacks the extension, or
+// -1 when this library does not use it.
 int g_oglext_check_for_extension(int bit, const char *name, int verbose)
 {
     const OGL_INFO *info = current_info_ogl;

@@ -250,6 +250,7 @@ int g_control_initialize_color(void)
     return 1;
 }
 
+// For modules that open windows of their own.
 unsigned long g_control_get_backgroundpixel(void)
 {
     return current_ctl_info_x11 ? current_ctl_info_x11->colors[BACKGROUND_COLOR] : 0;

@@ -256,7 +256,7 @@ extern "C" void *puremultiruler_set_mode(int mode)
 }
 ZL_METHOD(PureMultiRuler, "set-mode", puremultiruler_set_mode, 0);
 
-/// Stores the mode.
+/// Stores the mode of the mouse: see "set-mode".
 extern "C" void *puremultiruler_get_mode(int *mode)
 {
     return with_axis([=](PUREMULTIRULER *axis) { *mode = axis->mode; });
