@@ -144,7 +144,7 @@ double g_bar1d_add_value(BAR1D *bar, double step)
     double value = read(bar);
     if (std::isnan(value)) value = 0;
     if (holds_int(bar)) step = std::copysign(std::ceil(std::fabs(step)), step);
-    double next = step * std::floor((value + 1.00001 * step) / step);
+    double next = step * std::floor((value + 1.00001 * step) / step) + 0.0; // 0, not -0
     if (std::isfinite(next)) write_and_tell(bar, in_range(bar, next)); // a step of 0 leads nowhere
     return read(bar);
 }
