@@ -14,8 +14,8 @@ using namespace zl;
 /// What can hang in the display tree.
 ZL_CLASS(TreeObject, Root, INSTANCE);
 
-// Where the user can go from the object on show: 3 by 3 cells around it, row by row, each with a
-// mark. Here these are the ways back; 'p' marks them.
+/// Tells where the user can go from the object on show: 3 by 3 cells around it, row by row, each
+/// with a mark. Here these are the ways back; 'p' marks them.
 extern "C" void *treeobject_follow(INSTANCE **links, char *marks)
 {
     Self<INSTANCE> self(on_instance);
