@@ -3,6 +3,7 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <map>
 #include <vector>
 
 #include "all_classes/typical_objects.hh"
@@ -10,6 +11,7 @@
 #include "kernel/files/stored_classes.hh"
 #include "kernel/resources/rcdev.hh"
 #include "objects.hh"
+#include "source_tree.hh"
 #include "triang/mesh.hh"
 #include "zolpa/colorbar.h"
 #include "zolpa/fe.h"
@@ -18,7 +20,9 @@
 #include "zolpa/manager/manager.h"
 #include "zolpa/math/formula.h"
 #include "zolpa/math/spline.h"
+#include "zolpa/mesh.h"
 #include "zolpa/scene.h"
+#include "zolpa/widgets/file_list.h"
 
 using namespace zl;
 using namespace zl::test;
@@ -185,6 +189,68 @@ void add_records(std::initializer_list<void *> objects)
     send(device, "delete");
 }
 
+// ---- the files of small_files_fuzz.cc, behind the letter of their reader
+
+template <class Write> void add_small_file(char reader, Write write)
+{
+    const std::string path = folder + "/small";
+    write(path.c_str());
+    std::ifstream file(path, std::ios::binary);
+    add_text("small_files", reader + std::string(std::istreambuf_iterator<char>(file), {}));
+    std::filesystem::remove(path);
+}
+
+void add_chosen_files()
+{
+    RecordingDevice device;
+    FILELIST *list = send(FileList, "new-instance", "", nullptr, "list", "*", int(FILELIST_WRITE));
+    add_small_file('s', [list](const char *path) {
+        list->result = g_strchange(list->result, path);
+        send(list, "write-st");
+    });
+    add_small_file('m', [list](const char *path) {
+        list->result = g_strchange(list->result, path);
+        send(FileList, "save-suprop", list);
+    });
+}
+
+void add_task_files()
+{
+    const std::map<std::string, char> readers = {
+        {".to", 'T'}, {".ex", 'E'}, {".am", 'A'}, {".cv", 'C'}, {".bd", 'B'}};
+    for (const auto &task : std::filesystem::directory_iterator(source_path("examples/tasks")))
+        if (const auto reader = readers.find(task.path().extension()); reader != readers.end())
+            add_small_file(reader->second, [&](const char *path) {
+                std::filesystem::copy_file(task.path(), path);
+            });
+}
+
+void add_small_files()
+{
+    add_chosen_files();
+    add_task_files();
+    const Typical bar = typical_row(Colorbar)->makers[0]();
+    add_small_file('c', [&](const char *path) { send(bar.get(), "write-file", path); });
+    const char *cubes = "0 1 2 1 0 u 2 2 2  0 0 0 1 2  0 0 1 3 4  0 1 0 5 6  0 1 1 7 8  "
+                        "1 0 0 1 2  1 0 1 3 4  1 1 0 5 6  1 1 1 7 8";
+    add_small_file('b', [&](const char *path) {
+        std::ofstream(path) << cubes;
+        send(send(Mesh3d, "read-ascii-fdiff", "cubes", path), "write-binary-fdiff", path);
+    });
+    for (const std::string text :
+         {"a" + std::string(cubes),
+          std::string("nGRID        1000              0.      0.      0.\n"
+                      "GRID           7       0   1.5+1      0.      0.\n"
+                      "GRID    20000000                   2.E-1        \n"
+                      "GRID          12        0.000000 0.00000 2.00000\n"
+                      "CTETRA         1       1    1000       7 20000000      12\n"),
+          std::string("dLINCOMB(u,v,-2,INV(ADD(v,3)))\nOR(EQ(v,0),AND(GEQ(u,v),LEQ(u,0)))"),
+          std::string("dDEF(f,SQRT(MAX(u,SQR(v))))\nUDEF(g)"), std::string("dADD(f,f)\nLEQ(x,.5)"),
+          std::string("l0 2 0 0 0 0 0 0 0 0 0 0 0 0 0\n"
+                      "1 100 0 2.5 3 0 0 1 $\n\t1f 2 2 4 3\n\t/my$20$24$20tools/go\n")})
+        add_text("small_files", text);
+}
+
 } // namespace
 
 int main(int count, char **arguments)
@@ -210,4 +276,5 @@ int main(int count, char **arguments)
     add_text("resource", "# top\ni = 1; d = 2.5, 3e4; s = \"a\\x41\\101\\n\" \"b\", \"c\"; add;\n"
                          "a = { INCLUDE = \"/c\"; b = { cut; g = { stop; } } }\n"
                          "c = { b = { i; INCLUDE = \"/a\"; } }");
+    add_small_files();
 }

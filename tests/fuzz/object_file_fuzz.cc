@@ -12,6 +12,7 @@
 #include <unistd.h>
 #include <vector>
 
+#include "fuzz/blind_device.hh"
 #include "fuzz/start.hh"
 #include "kernel/files/object_file.hh"
 #include "kernel/files/stored_classes.hh"
@@ -19,26 +20,15 @@
 #include "objects.hh"
 #include "triang/algorithms/loans.hh"
 #include "triang/mesh.hh"
-#include "zolpa/devices/graphicdev.h"
 #include "zolpa/kernel/packed_file.h"
 #include "zolpa/kernel/value_lists.h"
 #include "zolpa/math/formula.h"
 #include "zolpa/math/spline.h"
+#include "zolpa/mesh/genmesh.h"
 #include "zolpa/scene/time_series.h"
 #include "zolpa/triang/triang.h"
 
 using namespace zl;
-
-// A device that draws nothing.
-ZL_CLASS(Blind, GraphicDevice, GRAPHICDEVICE);
-
-extern "C" void *blind_set_stddev()
-{
-    Self<GRAPHICDEVICE> self(on_instance);
-    graphicdevice_define_stddev(self, nullptr);
-    return self.done();
-}
-ZL_METHOD(Blind, "set-stddev", blind_set_stddev, 0);
 
 namespace
 {
@@ -196,6 +186,7 @@ extern "C" int LLVMFuzzerInitialize(int *, char ***)
     send(send(Blind, "new-instance", "blind"), "set-stddev");
     g_kill_pipe_server(); // what looks packed is read as it is
     xdr::spare_room = 1 << 14;
+    send(send(Mesh2d, "new-instance", "first"), "delete"); // reads the settings
     newest_own_list = G_List->first_instance;
     return 0;
 }

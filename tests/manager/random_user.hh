@@ -18,10 +18,13 @@ public:
     // Does something, and goes on when that is done.
     void act(int events)
     {
+        prepare();
         for (control.forget(); control.events.empty();) do_something();
         const int left = events - int(control.events.size());
         if (left > 0) control.later([this, left] { act(left); });
     }
+
+    std::function<void()> prepare = [] {}; // before each action
 
 private:
     int below(int end) { return std::uniform_int_distribution(0, end - 1)(random); }

@@ -8,7 +8,6 @@
 #include <cstring>
 #include <gtest/gtest.h>
 #include <iterator>
-#include <ranges>
 #include <utility>
 
 #include "kernel/objects/class.hh"
@@ -334,8 +333,8 @@ std::vector<Drawn> RecordingControl::all(Drawn::Kind kind) const
 
 int RecordingControl::color_at(double x, double y) const
 {
-    for (const Drawn &entry : std::views::reverse(drawn))
-        if (entry.covers(x, y)) return entry.color;
+    for (auto entry = drawn.rbegin(); entry != drawn.rend(); ++entry)
+        if (entry->covers(x, y)) return entry->color;
     return BACKGROUND_COLOR;
 }
 
@@ -362,9 +361,9 @@ bool RecordingControl::shows(const std::string &text) const
 
 GRECT RecordingControl::place_of(const std::string &text) const
 {
-    for (const Drawn &entry : std::views::reverse(drawn))
-        if (entry.kind == Drawn::text && entry.label == text && is_visible(drawn, entry))
-            return entry.rect;
+    for (auto entry = drawn.rbegin(); entry != drawn.rend(); ++entry)
+        if (entry->kind == Drawn::text && entry->label == text && is_visible(drawn, *entry))
+            return entry->rect;
     ADD_FAILURE() << "the control window doesn't show \"" << text << '"';
     return {-1, -1, -1, -1};
 }

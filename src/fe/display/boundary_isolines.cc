@@ -55,7 +55,7 @@ public:
         std::vector<Edge> edges;
         if (!find_sharp_edges(edges)) return false;
         for (const auto &[from, to, outward] : edges) {
-            auto line = [&](const Vec3 &shift) {
+            auto line = [&, from = from, to = to](const Vec3 &shift) {
                 dev->move(point_at(mesh, from) + shift);
                 dev->draw(point_at(mesh, to) + shift);
             };

@@ -62,7 +62,8 @@ void choose_apex(const ELEMENT3D_DESCRIPTION *type, std::span<CrossedEdge> loop)
         return std::pair(face_mates(apex),
                          -face_mates(loop[(i + 1) % n]) - face_mates(loop[(i + n - 1) % n]));
     };
-    if (loop.size() > 5) std::ranges::rotate(loop, std::ranges::min_element(loop, {}, rank));
+    if (loop.size() > 5)
+        std::rotate(loop.begin(), std::ranges::min_element(loop, {}, rank), loop.end());
 }
 
 } // namespace

@@ -149,7 +149,8 @@ void Footprint::add_face(const PRJ_ELEMENT &element, std::span<const int> face, 
     };
     Polygon &fan = scratch;
     fan.assign(face.begin(), face.end());
-    if (canonical && n > 3) std::ranges::rotate(fan, std::ranges::min_element(fan, precedes));
+    if (canonical && n > 3)
+        std::rotate(fan.begin(), std::ranges::min_element(fan, precedes), fan.end());
     const bool turned = canonical && n > 3 && precedes(fan[1], fan[n - 1]);
     if (turned) std::reverse(fan.begin() + 1, fan.end());
 
@@ -287,9 +288,10 @@ void Footprint::add_polygon(std::span<Piece> cover)
     };
     const Piece shown = std::ranges::max(cover, {}, area);
     const double full = area(shown);
-    const auto slivers = std::ranges::remove_if(
-        cover, [&](const Piece &piece) { return std::abs(area(piece)) < full / 2; });
-    cover = cover.first(cover.size() - slivers.size());
+    const auto slivers = std::remove_if(cover.begin(), cover.end(), [&](const Piece &piece) {
+        return std::abs(area(piece)) < full / 2;
+    });
+    cover = cover.first(slivers - cover.begin());
     const auto anticlockwise = std::ranges::count_if(
         cover, [&](const Piece &piece) { return planes[piece.plane].is_anticlockwise(); });
     if (!(full > 0) || size_t(2 * anticlockwise) != cover.size()) return;

@@ -1,6 +1,6 @@
 // The search for module files, what is learnt from each, and the registration of their projects.
 #include <filesystem>
-#include <ranges>
+#include <sstream>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -187,8 +187,9 @@ void scan_dir(const fs::path &directory, std::vector<std::string> &found)
 void g_scan_env(const char *variable, std::vector<std::string> &found)
 {
     const char *value = getenv(variable);
-    for (auto piece : std::string_view(value ? value : "") | std::views::split(';'))
-        scan_dir(std::string(piece.begin(), piece.end()), found);
+    std::istringstream directories(value ? value : "");
+    for (std::string directory; std::getline(directories, directory, ';');)
+        scan_dir(directory, found);
 }
 
 bool find_infos_newer(const Info &info)

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <climits>
 #include <cmath>
-#include <ranges>
 #include <utility>
 
 #include "kernel/objects/class.hh"
@@ -37,8 +36,8 @@ void visit_later(std::vector<Visit> &waiting, const Visit &visit, TREE_NODE *nod
             waiting.push_back(
                 {around.object[cell], node, cell, around.code[cell], level, visit.links_left - 1});
     };
-    for (int cell : middle_cells | std::views::reverse) add(cell, visit.level);
-    for (int cell : right_cells | std::views::reverse) add(cell, visit.level + 1);
+    for (size_t i = std::size(middle_cells); i-- > 0;) add(middle_cells[i], visit.level);
+    for (size_t i = std::size(right_cells); i-- > 0;) add(right_cells[i], visit.level + 1);
 }
 
 int rows_of(const TREE_NODE *node)
@@ -109,7 +108,7 @@ TREE_NODE *TreeGraph::build(INSTANCE *object, int level, const TreeRange &range)
         const auto found = expanded.find(visit.object);
         TREE_NODE *known = found == expanded.end() ? nullptr : found->second, *node = known;
         if (!known || known->from || known == root) {
-            node = &nodes.emplace_back(visit.object, visit.level);
+            node = &nodes.emplace_back(TREE_NODE{visit.object, visit.level});
             node->equal = known ? std::exchange(known->equal, node) : node;
         }
         if (TREE_NODE *parent = visit.parent) {
