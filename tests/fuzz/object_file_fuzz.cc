@@ -20,11 +20,13 @@
 #include "objects.hh"
 #include "triang/algorithms/loans.hh"
 #include "triang/mesh.hh"
+#include "zolpa/geom2d.h"
 #include "zolpa/kernel/packed_file.h"
 #include "zolpa/kernel/value_lists.h"
 #include "zolpa/math/formula.h"
 #include "zolpa/math/spline.h"
 #include "zolpa/mesh/genmesh.h"
+#include "zolpa/scene/time_object.h"
 #include "zolpa/scene/time_series.h"
 #include "zolpa/triang/triang.h"
 
@@ -50,11 +52,20 @@ template <class Record = INSTANCE> std::vector<Record *> all(CLASS *isa)
     return records;
 }
 
+// Objects that hold each other in ways that only their own methods know. What a file has tied into a
+// circle stays, but is not seen again.
+void forget(CLASS *isa)
+{
+    isa->first_instance = nullptr;
+    for (CLASS *below = isa->first_subclass; below; below = below->next_sibling) forget(below);
+}
+
 INSTANCE *newest_own_list; // of those that the library made before any file was read
 
 // What refers to each other in circles outlives its holder: all let go, and go exactly one time.
 void delete_the_rest()
 {
+    for (CLASS *isa : {GenMesh, Geom2d, Bnd_Curve, Cons, Time_Object}) forget(isa);
     for (SCENE *scene : all<SCENE>(Scene))
         scene->next_scene = nullptr, scene->object = nullptr, scene->suprop = nullptr;
     for (TIMESCENE *scene : all<TIMESCENE>(TimeScene)) scene->dynamic = nullptr;
