@@ -149,7 +149,8 @@ extern "C" void *fe2d_isoline_disp()
 }
 ZL_METHOD(Fe2d, "isoline-disp", fe2d_isoline_disp, METHOD_UPDATES);
 
-/// Draws the lines of the colour bar in every mode, over the colours.
+/// Draws the isolines of the colour bar in every mode, over the colours. Its line distance, as a
+/// fraction of its range, says how many.
 extern "C" void *fe2d_isoline_select_disp()
 {
     return display_isolines(true);

@@ -16,6 +16,10 @@ bool zl::triang::resize_points(TRIANG1D *t, int maximum, bool planar, const char
         while (i-- > 0) resize_array(*arrays[i], number, maximum, old_maximum);
         return error(message.c_str());
     }
+    // Who fills x and y alone gets a mesh in the plane.
+    if (maximum > old_maximum)
+        for (double *array : {t->x, t->y, t->z})
+            if (array) std::fill(array + number, array + maximum, 0);
     t->max_number_of_points = maximum;
     return true;
 }

@@ -11,7 +11,8 @@ ZL_CLASS(Triang2d, SimplexGrid, TRIANG2D);
 // ---- room
 
 /// Resizes the arrays to hold this many points and triangles, and keeps what fits. The caller fills
-/// them and sets `number_of_points` and `number_of_elements`. Returns the receiver, or NULL.
+/// them and sets `number_of_points` and `number_of_elements`. The coordinates of new points are 0.
+/// Returns the receiver, or NULL.
 extern "C" void *triang2d_list_alloc(int points, int elements)
 {
     Self<TRIANG2D> self(on_instance);

@@ -234,8 +234,8 @@ ZL_METHOD(Bar1d, "set-value-changed", bar1d_set_value_changed, 0);
 
 // ---- what the bar shows
 
-/// The value at the left or upper end of the bar. A bar that does not show its variable there moves
-/// on by its own width.
+/// The value at the left or upper end of the bar, at first -1. A bar that does not show its variable
+/// there moves on by its own width.
 extern "C" void *bar1d_set_offset(double offset)
 {
     Self<BAR1D> self(on_instance);

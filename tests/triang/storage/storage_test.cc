@@ -24,6 +24,7 @@ TEST(Storage, NeverCutsOffPointsInUse)
     send(line, "list-growto", 100);
     EXPECT_EQ(line->max_number_of_points, 100);
     EXPECT_EQ(line->z[7], 7);
+    EXPECT_EQ(line->z[99], 0);
     send(line, "list-free");
     EXPECT_EQ(line->max_number_of_points + line->number_of_points, 0);
     EXPECT_EQ(line->x, nullptr);
