@@ -5,6 +5,7 @@
 
 #include "devices/common/device_state.hh"
 #include "fe/adapt/criteria.hh"
+#include "kernel/objects/free_hook.hh"
 #include "manager/standard.hh"
 #include "math/linear/vec3.hh"
 #include "projects/project.hh"
@@ -107,7 +108,7 @@ void *kept_panel(ITEM *&panel, const char *complaint, auto make)
 {
     Self<CLASS> self(on_class);
     if (!self) return self.refuse();
-    if (!panel) panel = make();
+    if (!panel) watch(panel, make());
     return panel ? self.done(panel) : self.fail(complaint);
 }
 

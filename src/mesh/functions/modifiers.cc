@@ -9,6 +9,7 @@
 #include <string>
 #include <utility>
 
+#include "kernel/objects/free_hook.hh"
 #include "kernel/system/text.hh"
 #include "mesh/functions/evaluator.hh"
 #include "mesh/functions/selector.hh"
@@ -230,16 +231,17 @@ int fm_t_fun_xdr(XDR *xdrs, FSEL_MODIFIER *modifier)
 void fm_t_fun_delete(FSEL_MODIFIER *modifier)
 {
     FM_T_FUN_DATA *formula = formula_of(modifier);
-    if (formula->input) {
-        withdraw_modifier_item(formula->input);
-        send(formula->input, "set-variable", nullptr);
-        send(formula->input, "delete");
+    if (ITEM *input = formula->input) {
+        withdraw_modifier_item(input);
+        send(input, "set-variable", nullptr);
+        watch(formula->input, nullptr);
+        watch(modifier->extra_item, nullptr);
+        send(input, "delete");
     }
     send(formula->tfun, "delete");
     if (formula->values) double_free(formula->values, formula->number_of_values);
     g_strfree(formula->compiled);
     free_record(formula);
-    modifier->extra_item = nullptr;
     modifier->modifier_data = nullptr;
 }
 
@@ -257,10 +259,12 @@ void install_formula(GENMESH *mesh, FSEL_MODIFIER *modifier)
     modifier->modifier_data = formula;
     store(formula->formula, "log(1.+abs(f))");
     formula->tfun = send(T_Fun, "new-instance", "modifier");
-    if (!g_batch_mode)
-        modifier->extra_item = formula->input =
-            new_item(Input, I_Name, "mesh function modifier", I_RSizeX, 1.0, I_SizeY, 1.0, I_Var,
-                     &formula->formula[0], dfString, FSEL_TEXT_SIZE, I_End);
+    if (!g_batch_mode) { // a manager takes it with it when it is freed
+        watch(formula->input,
+              new_item(Input, I_Name, "mesh function modifier", I_RSizeX, 1.0, I_SizeY, 1.0, I_Var,
+                       &formula->formula[0], dfString, FSEL_TEXT_SIZE, I_End));
+        watch(modifier->extra_item, formula->input);
+    }
     make_symbols(mesh, modifier);
 }
 

@@ -52,10 +52,11 @@ public:
         level = new_ruler("level of interest", "level of interest", dfInt, HMESH3D_MAX_LEVEL);
         hp_threshold = new_ruler("hp threshold", "hp threshold", dfDouble, 1e37);
         hp_level = new_ruler("hp max subdiv level", "hp level of interest", dfInt, 8);
-        group = new_item(Group, I_Border, bfBorder | bfTitle, I_Name,
-                         is_2d ? "genmesh2d-interface" : "genmesh3d-interface", I_Size,
-                         is_2d ? 12.0 : -100.0, height, I_Item, threshold, I_Item, geometry, I_Item,
-                         level, I_Item, hp_threshold, I_Item, hp_level, I_Inactive, I_End);
+        watch(group,
+              new_item(Group, I_Border, bfBorder | bfTitle, I_Name,
+                       is_2d ? "genmesh2d-interface" : "genmesh3d-interface", I_Size,
+                       is_2d ? 12.0 : -100.0, height, I_Item, threshold, I_Item, geometry, I_Item,
+                       level, I_Item, hp_threshold, I_Item, hp_level, I_Inactive, I_End));
         return group;
     }
 
@@ -70,7 +71,7 @@ public:
 
     void functions_changed(const GENMESH *changed)
     {
-        if (mesh && changed == as_genmesh(mesh)) bind_function();
+        if (group && mesh && changed == as_genmesh(mesh)) bind_function();
     }
 
 private:
@@ -81,6 +82,7 @@ private:
             mesh = shown;
             when_freed(mesh, mesh_is_freed, this);
         }
+        if (!group) return;
         show_panel_for(group, height, mesh_class<Mesh>(), as_genmesh(mesh));
         // The range comes first, so that no mesh's level is cut to that of another.
         send(level, "set-variable", nullptr);
@@ -110,7 +112,7 @@ private:
     }
 
     static constexpr double height = 6.25;
-    GROUP *group = nullptr; // stays NULL in batch mode
+    GROUP *group = nullptr; // stays NULL in batch mode, and ends with its manager
     ITEM *threshold = nullptr, *geometry = nullptr, *level = nullptr;
     ITEM *hp_threshold = nullptr, *hp_level = nullptr;
     Mesh *mesh = nullptr;

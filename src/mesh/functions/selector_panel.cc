@@ -21,7 +21,7 @@ namespace
 
 constexpr double collapsed_height = 1e-12;
 
-// All NULL in batch mode.
+// All NULL in batch mode. A manager takes the group with all its members with it when it is freed.
 struct {
     GROUP *group;
     GROUP *buttons; // holds the modifier's item, too
@@ -57,7 +57,9 @@ void set_modifier_item(ITEM *item)
 {
     if (item == panel.modifier_item) return;
     double growth = item ? item->pref_size[1] : 0;
-    if (ITEM *old = std::exchange(panel.modifier_item, item)) {
+    ITEM *old = panel.modifier_item;
+    watch(panel.modifier_item, item);
+    if (old) {
         growth -= old->pref_size[1];
         send(panel.buttons, "remove-inter", old);
     }
@@ -101,6 +103,7 @@ void show_mesh(GENMESH *mesh)
         g_pj_genmesh_current_object = mesh;
         when_freed(mesh, mesh_is_freed, nullptr);
     }
+    if (!panel.group) return;
     show_panel_for(panel.group, panel.height, GenMesh, mesh);
     send(panel.buttons, "set", mesh ? ACTIVE : INACTIVE);
     for (ITEM *button : {panel.slot, panel.name, panel.modifier})
@@ -148,8 +151,9 @@ GROUP *make_panel()
                                 "Function Modifier\nModify the function selected for this slot.");
     panel.buttons = new_item(Group, I_Name, "function", I_Border, bfBorder, I_Size, -100.0, 1.5,
                              I_Item, panel.slot, I_Item, panel.name, I_Item, panel.modifier, I_End);
-    panel.group = new_item(Group, I_Name, "genmesh-interface", I_Border, bfBorder | bfTitle, I_Size,
-                           12.0, panel.height, I_Item, panel.buttons, I_Inactive, I_End);
+    watch(panel.group,
+          new_item(Group, I_Name, "genmesh-interface", I_Border, bfBorder | bfTitle, I_Size, 12.0,
+                   panel.height, I_Item, panel.buttons, I_Inactive, I_End));
     return panel.group;
 }
 
@@ -233,7 +237,7 @@ void zl::show_modifier(GENMESH *mesh)
 
 void zl::withdraw_modifier_item(ITEM *item)
 {
-    if (item == panel.modifier_item) set_modifier_item(nullptr);
+    if (item && item == panel.modifier_item) set_modifier_item(nullptr);
 }
 
 void g_genmesh_reread_functions(GENMESH *mesh)

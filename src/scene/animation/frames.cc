@@ -4,6 +4,7 @@
 #include <numbers>
 #include <numeric>
 
+#include "kernel/objects/free_hook.hh"
 #include "scene/animation/time_object.hh"
 #include "scene/time/time_step.hh"
 #include "zolpa/triang/triang.h"
@@ -33,9 +34,9 @@ extern "C" void *time_object_get_time_ruler()
 {
     Self<CLASS> self(on_both);
     if (!self) return self.refuse();
-    if (!timeruler)
-        timeruler = new_item(Ruler, I_Name, "time_ruler", I_Var, &to_time, dfDouble, I_MinMax, 0.0,
-                             1.0, I_Scale, 1.0, I_Offset, 0.0, I_End);
+    if (!timeruler) // a manager takes it with it when it is freed
+        watch(timeruler, new_item(Ruler, I_Name, "time_ruler", I_Var, &to_time, dfDouble, I_MinMax,
+                                  0.0, 1.0, I_Scale, 1.0, I_Offset, 0.0, I_End));
     return timeruler ? self.done(timeruler)
                      : self.fail("time_object_get_time_ruler: can't create ruler");
 }

@@ -2,6 +2,7 @@
 // all objects: it acts on the first that is found below the manager's current object.
 #include <algorithm>
 
+#include "kernel/objects/free_hook.hh"
 #include "kernel/system/text.hh"
 #include "projects/new_object.hh"
 #include "scene/animation/time_object.hh"
@@ -23,11 +24,12 @@ TIME_OBJECT *object_on_show()
     return send(current, "find-object", Time_Object);
 }
 
+// A manager takes its panels with it when it is freed.
 void *kept_item(ITEM *&item, const char *complaint, auto make)
 {
     Self<CLASS> self(on_both);
     if (!self) return self.refuse();
-    if (!item) item = make();
+    if (!item) watch(item, make());
     return item ? self.done(item) : self.fail(complaint);
 }
 
@@ -63,10 +65,10 @@ ITEM *make_panel()
                        : "time_object_get_panel: no frame buttons");
         return nullptr;
     }
-    special_group = new_item(Group, I_Name, "time object special", I_Size, 11.5, 3.0, //
-                             I_Item, button("compute", "compute-send", 3),            //
-                             I_Item, button("-video", "compute-video-send", 3),       //
-                             I_Item, task, I_Item, files, I_Item, frames, I_End);
+    watch(special_group, new_item(Group, I_Name, "time object special", I_Size, 11.5, 3.0, //
+                                  I_Item, button("compute", "compute-send", 3),            //
+                                  I_Item, button("-video", "compute-video-send", 3),       //
+                                  I_Item, task, I_Item, files, I_Item, frames, I_End));
     if (!special_group) return nullptr;
     return new_item(Group, I_Name, "time object interface", I_Label, "No Object", I_Size, 12.0,
                     6.25, I_Border, bfBorder | bfTitle, I_Item, general_buttons(), I_Item,
@@ -130,8 +132,8 @@ extern "C" void *time_object_get_frame_buttons()
     static ITEM *framegroup;
     return kept_item(
         framegroup, "time_object_get_frame_buttons: can't create buttons", []() -> ITEM * {
-            framenumber = new_item(Input, I_Var, &number, dfInt, 256, I_SizeX, 5.75, I_Action,
-                                   "change-frame", I_PrintFormat, "Frame -/-", I_End);
+            watch(framenumber, new_item(Input, I_Var, &number, dfInt, 256, I_SizeX, 5.75, I_Action,
+                                        "change-frame", I_PrintFormat, "Frame -/-", I_End));
             if (!framenumber) return nullptr;
             return new_item(Group, I_Size, 11.5, 1.0, I_Border, 0,                      //
                             I_Item, button("<-", "previous-frame", 2.875, Time_Object), //
