@@ -66,8 +66,6 @@ size_t size_of(int type)
         return sizeof(STEREO_DEV);
     case G_CLIPPLANE:
         return sizeof(OGL_CLIPPLANE);
-    case G_FONT:
-        return sizeof(char *);
     }
     return sizeof(int);
 }
@@ -85,9 +83,22 @@ template <class Value> Value get_attribute(int type)
     return value;
 }
 
+int font(int mode, void *data)
+{
+    static std::string name;
+    if (mode == G_MODE_SET) name = static_cast<const char *>(data);
+    if (mode == G_MODE_GET) *static_cast<const char **>(data) = name.c_str();
+    return 1;
+}
+
 int attribute(int mode, int type, void *data)
 {
-    if (mode == G_MODE_ASK) return current->owner->abilities[type];
+    if (mode == G_MODE_ASK) {
+        const int ability = current->owner->abilities[type];
+        if (type == G_CLIPPLANE && data) memcpy(data, &ability, sizeof ability); // how many planes
+        return ability;
+    }
+    if (type == G_FONT) return font(mode, data);
     if (mode == G_MODE_GET) {
         const std::string &bytes = current->attributes[type];
         memcpy(data, bytes.data(), bytes.size());

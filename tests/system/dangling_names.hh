@@ -4,6 +4,7 @@
 #include <string>
 
 #include "kernel/objects/class_tree.hh"
+#include "manager/items/members.hh"
 #include "manager/macros/hotkeys.hh"
 #include "manager/standard.hh"
 #include "zolpa/widgets/button.h"
@@ -22,12 +23,22 @@ inline bool is_answered(const void *receiver, const char *method)
     return false;
 }
 
-// A line for each name that the receiver doesn't answer, among all items that there are now.
-inline std::string dangling_names()
+// Whether an item lies in a layer of the control window, or is one.
+inline bool is_on_desk(ITEM *item)
+{
+    const LAYER *layer =
+        g_has_superclass(item, Layer) ? reinterpret_cast<LAYER *>(item) : layer_around(item);
+    return layer && layer->manager;
+}
+
+// A line for each name that the receiver doesn't answer, among those of all items for which
+// `counts` is true.
+inline std::string dangling_names(bool (*counts)(ITEM *) = [](ITEM *) { return true; })
 {
     std::string lines;
     for (CLASS *isa : class_and_subclasses(Item))
-        for (const INSTANCE *each = isa->first_instance; each; each = each->next) {
+        for (INSTANCE *each = isa->first_instance; each; each = each->next) {
+            if (!counts(as_item(each))) continue;
             auto check = [&](const void *receiver, const char *method) {
                 if (!is_answered(receiver, method))
                     lines += std::string(isa->name) + " \"" + each->name +
