@@ -5,7 +5,9 @@
 using namespace zl;
 using namespace zl::controls;
 
+/// Gives every value the same colour.
 ZL_CLASS(Cbm1c, ColorbarModule, CBM1C);
+/// Blends two colours.
 ZL_CLASS(Cbm2ci, ColorbarModule, CBM2CI);
 
 namespace

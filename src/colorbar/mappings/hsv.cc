@@ -8,7 +8,10 @@
 using namespace zl;
 using namespace zl::controls;
 
+/// Maps the values to a stretch of the colour circle.
 ZL_CLASS(CbmHsv, ColorbarModule, CBMHSV);
+/// Like CbmHsv, but its place on the circle is kept by the colour bar, where display methods change
+/// it.
 ZL_CLASS(CbmHsvOld, ColorbarModule, CBMHSVOLD);
 
 namespace

@@ -10,7 +10,9 @@
 using namespace zl;
 using namespace zl::controls;
 
+/// Bounds divide the values into areas, each with a module of its own.
 ZL_CLASS(CbmPart, ColorbarModule, CBMPART);
+/// Like CbmPart, with bounds that are fractions of the range.
 ZL_CLASS(CbmPartn, ColorbarModule, CBMPARTN);
 
 namespace

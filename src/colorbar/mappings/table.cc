@@ -11,7 +11,9 @@
 using namespace zl;
 using namespace zl::controls;
 
+/// A table of colours, between whose entries colours are blended. It can be kept in a text file.
 ZL_CLASS(CbmXci, ColorbarModule, CBMXCI);
+/// Like CbmXci, with entries that stand at fractions of the range.
 ZL_CLASS(CbmXcin, CbmXci, CBMXCI);
 
 namespace

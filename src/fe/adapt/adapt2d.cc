@@ -12,6 +12,7 @@ using namespace zl;
 using namespace zl::adapt;
 using namespace zl::triang;
 
+/// A triangulation with a function that is refined and coarsened where it is marked.
 ZL_CLASS(Adapt2d, Fe2d, ADAPT2D);
 
 // ---- room

@@ -10,6 +10,7 @@ using namespace zl;
 using namespace zl::adapt;
 using namespace zl::triang;
 
+/// A tetrahedral mesh with a function that is refined and coarsened where it is marked.
 ZL_CLASS(Adapt3d, Fe3d, ADAPT3D);
 
 const TETRA_INFO g_tetra_info = {{{1, 2}, {0, 2}, {0, 1}, {0, 3}, {1, 3}, {2, 3}},

@@ -10,7 +10,11 @@
 using namespace zl;
 using namespace zl::fe;
 
+/// A triangulation that carries a function: values at its points, or what a call-back of the client
+/// computes on each triangle.
 ZL_CLASS(Fe2d, Triang2d, FE2D);
+/// A tetrahedral mesh that carries a function: values at its points, or what a call-back of the
+/// client computes in each tetrahedron.
 ZL_CLASS(Fe3d, Triang3d, FE3D);
 
 namespace

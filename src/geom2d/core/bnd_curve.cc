@@ -13,6 +13,7 @@ using namespace zl;
 using namespace zl::geom2d;
 using namespace zl::triang;
 
+/// A boundary curve of a discrete surface.
 ZL_CLASS(Bnd_Curve, Triang1d, BND_CURVE);
 
 namespace

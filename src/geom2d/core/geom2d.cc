@@ -13,6 +13,7 @@ using namespace zl;
 using namespace zl::geom2d;
 using namespace zl::triang;
 
+/// A discrete surface with boundary curves, which can be minimised, conjugated and reflected.
 ZL_CLASS(Geom2d, Adapt2d, GEOM2D);
 
 #define POINTER_ARRAY(family, TYPE)                                                                \

@@ -11,6 +11,7 @@ using namespace zl;
 using namespace zl::geom2d;
 using namespace zl::surface;
 
+/// A discrete surface over time, together with the families that are computed from it.
 ZL_CLASS(Surface, Time_Object, SURFACE);
 
 // ---- families

@@ -19,8 +19,8 @@ using namespace zl;
 /// An item that reacts to the user: when it is used, it sends its method to its target.
 ZL_CLASS(Interactive, Item, INTERACTIVE);
 
-// Takes the place of a target that was freed, and ignores what it is sent. Without a target the
-// message would go to another object.
+/// Takes the place of a target that was freed, and ignores what it is sent. Without a target the
+/// message would go to another object.
 ZL_CLASS(Freed_Target, Root, INSTANCE);
 
 extern "C" void *freed_target_universal(const char *)

@@ -41,7 +41,9 @@ void build_restore_bar(MANAGER *manager)
 
 } // namespace
 
+/// The small layer that exists while others are out of sight.
 ZL_CLASS(Foreground_Layer, Layer, FOREGROUND_LAYER);
+/// Lists the layers that are out of sight, and brings the chosen one back.
 ZL_CLASS(Layer_Finder, ComboButton, CYCLE_BUTTON);
 
 void update_restore_layer(MANAGER *manager, int change)

@@ -11,7 +11,9 @@
 
 using namespace zl;
 
+/// The title bar of a layer.
 ZL_CLASS(Layer_Head, Group, GROUP);
+/// The button in a title bar that takes the layer out of sight.
 ZL_CLASS(Iconize_Button, Button, ICONBUTTON);
 ZL_ADDON_USER(IconDescr, Iconize_Button, ICONBUTTON, icon);
 

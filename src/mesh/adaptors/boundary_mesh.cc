@@ -11,6 +11,7 @@
 
 using namespace zl;
 
+/// The boundary of a 3d mesh as a 2d mesh in space.
 ZL_CLASS(BndMesh2d, GenMesh2d, BNDMESH2D);
 
 namespace

@@ -4,7 +4,11 @@
 
 using namespace zl;
 
+/// A flat list of two-dimensional elements, which stay in the memory of the client and are
+/// described by call-backs.
 ZL_CLASS(Mesh2d, GenMesh2d, MESH2D);
+/// A flat list of three-dimensional elements, which stay in the memory of the client and are
+/// described by call-backs.
 ZL_CLASS(Mesh3d, GenMesh3d, MESH3D);
 
 namespace

@@ -10,6 +10,7 @@
 
 using namespace zl;
 
+/// What all meshes have in common that are described by call-backs.
 ZL_CLASS(GenMesh, TreeObject, GENMESH);
 
 namespace

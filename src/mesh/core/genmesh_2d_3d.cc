@@ -12,7 +12,11 @@
 
 using namespace zl;
 
+/// What the meshes of two-dimensional elements have in common that are described by call-backs.
+/// Clients use its subclasses.
 ZL_CLASS(GenMesh2d, GenMesh, GENMESH2D);
+/// What the meshes of three-dimensional elements have in common that are described by call-backs.
+/// Clients use its subclasses.
 ZL_CLASS(GenMesh3d, GenMesh, GENMESH3D);
 
 namespace

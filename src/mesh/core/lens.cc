@@ -19,8 +19,11 @@
 
 using namespace zl;
 
+/// Shows a hierarchical mesh finely in one region.
 ZL_CLASS(Lens, Root, LENS);
+/// The lens of two-dimensional meshes.
 ZL_CLASS(Mesh2d_Lens, Lens, MESH2D_LENS);
+/// The lens of three-dimensional meshes.
 ZL_CLASS(Mesh3d_Lens, Lens, MESH3D_LENS);
 
 namespace

@@ -10,10 +10,17 @@
 
 using namespace zl;
 
+/// A hierarchy of two-dimensional elements, described by call-backs. Displays refine it as far as
+/// the picture needs.
 ZL_CLASS(HMesh2d, GenMesh2d, HMESH2D);
+/// A hierarchy of three-dimensional elements, described by call-backs. Displays refine it as far as
+/// the picture needs.
 ZL_CLASS(HMesh3d, GenMesh3d, HMESH3D);
+/// A HMesh2d whose functions have a polynomial degree of their own on each element.
 ZL_CLASS(HPMesh2d, HMesh2d, HPMESH2D);
 
+/// Hands the making, copying, freeing, reading and writing of the data of a mesh to methods of the
+/// client.
 ZL_ADDON(UserMesh, GenMesh, USERMESH);
 ZL_ADDON_USER(UserMesh, HMesh2d, HMESH2D, user_mesh);
 ZL_ADDON_USER(UserMesh, HMesh3d, HMESH3D, user_mesh);

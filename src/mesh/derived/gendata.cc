@@ -11,8 +11,11 @@
 
 using namespace zl;
 
+/// A list of values that is reached through routines.
 ZL_CLASS(GenData, TreeObject, GENDATA);
+/// A GenData with an array of floats.
 ZL_CLASS(FloatData, GenData, FLOATDATA);
+/// A GenData with an array of bytes.
 ZL_CLASS(CharData, GenData, CHARDATA);
 
 // ---- GenData

@@ -18,6 +18,7 @@
 using namespace zl;
 using namespace zl::surfmesh;
 
+/// A surface with shared vertices, collected from the polygons of a display.
 ZL_CLASS(SurfMesh, TreeObject, SURFMESH);
 
 struct SURFMESH_BLOCK {

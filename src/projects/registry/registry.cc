@@ -11,6 +11,7 @@
 
 using namespace zl;
 
+/// A tool whose classes, methods and controls exist only once it is used.
 ZL_CLASS(Project, Root, PROJECT);
 
 // The bounds of the declarations, made by the linker.

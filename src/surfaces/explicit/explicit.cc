@@ -8,6 +8,7 @@
 using namespace zl;
 using namespace zl::parametric;
 
+/// A surface over a parameter domain, given by formulas.
 ZL_CLASS(Explicit, Surface, EXPLICIT);
 
 namespace

@@ -12,6 +12,7 @@ using namespace zl::minimal;
 using namespace zl::parametric;
 using namespace zl::surface;
 
+/// A minimal surface, computed from Weierstrass data.
 ZL_CLASS(Dedevez, Explicit, DEDEVEZ);
 
 // ---- life

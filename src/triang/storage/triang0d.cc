@@ -5,6 +5,7 @@
 
 using namespace zl;
 
+/// A single point.
 ZL_CLASS(Triang0d, TreeObject, TRIANG0D);
 
 extern "C" void *triang0d_xdr(XDR *xdrs)

@@ -6,6 +6,7 @@
 using namespace zl;
 using namespace zl::triang;
 
+/// A mesh of triangles, in the plane or in space. The client fills its arrays.
 ZL_CLASS(Triang2d, SimplexGrid, TRIANG2D);
 
 // ---- room

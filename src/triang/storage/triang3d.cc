@@ -6,6 +6,7 @@
 using namespace zl;
 using namespace zl::triang;
 
+/// A mesh of tetrahedra. The client fills its arrays.
 ZL_CLASS(Triang3d, SimplexGrid, TRIANG3D);
 
 // ---- room
