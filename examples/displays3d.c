@@ -318,6 +318,8 @@ static void set_stage(GRAPHICDEVICE *dev)
     dev->attribute(G_MODE_SET, G_PATCH_SUPROP, &material);
     dev->generate_lightsource(G_LIGHT_DIRECTIONAL); /* the first two are there */
     for (int i = 0; i < 3; i++) dev->lightsource(G_MODE_SET, i + 1, &lights[i]);
+    g_ctl_set_lights(); /* the pages "light" and "surf" show them, too */
+    g_ctl_set_surfaces();
     ZOLPA(dev, "set-grid-patch")(G_PATCH);
 
     MATRIX44 turn; /* the open corner towards the viewer */

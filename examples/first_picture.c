@@ -98,6 +98,8 @@ static void set_light(GRAPHICDEVICE *dev)
         if (i > 1) dev->generate_lightsource(G_LIGHT_DIRECTIONAL); /* the first two are there */
         dev->lightsource(G_MODE_SET, i + 1, &lights[i]);
     }
+    g_ctl_set_lights(); /* the pages "light" and "surf" show them, too */
+    g_ctl_set_surfaces();
 }
 
 /* Seen from behind and above. */
@@ -112,7 +114,7 @@ static void set_view(GRAPHICDEVICE *dev)
 }
 
 /* The menu's ruler for the local time shows the angle. It follows the main time, which the button
- * ">" plays from 0 to 1. */
+ * ">" plays from 0 to 1, with a picture for each step. */
 static void set_time(MANAGER *manager)
 {
     FUNCTION_BAR1D *ruler = ZOLPA(manager, "path-to-item")("/main/manag/local/time");
@@ -122,6 +124,10 @@ static void set_time(MANAGER *manager)
     g_maintime = first_angle / 360;
     ZOLPA(g_main_time_ruler, "update")();
     ZOLPA(ruler, "set-effect")(1);
+
+    BAR1D *steps = ZOLPA(manager, "path-to-item")("/main/manag/animation/no-of-steps");
+    g_bar1d_put_bar_value(steps, STEPS);
+    ZOLPA(steps, "update")();
 }
 
 int main(void)

@@ -74,6 +74,7 @@ int main(int argc, char **argv)
 
     SUPROP_DEV brass = {{0}, {0.7, 0.5, 0.2}, {1, 0.75, 0.3}, {0.4, 0.4, 0.4}, 50, 1};
     manager->graphic->attribute(G_MODE_SET, G_PATCH_SUPROP, &brass);
+    g_ctl_set_surfaces(); /* the page "surf" shows it, too */
     COLORBAR *bar = ZOLPA(Colorbar, "get-stdcolorbar")(fe2d_isoline_disp, "curvature");
     bar->min = -2; /* it is never positive */
     bar->max = 0;
