@@ -65,7 +65,7 @@ protected:
     {
         scene = send(isa, "new-instance", "field");
         send(scene, isa == Scene ? "set-object" : "set-dynamic", field);
-        if (other) send(flow::add_scene(scene, Scene, "other"), "set-object", other);
+        if (other) send(add_scene_behind(scene, "other"), "set-object", other);
     }
 
     // What has been put right behind the scene.

@@ -334,9 +334,9 @@ TEST_F(Moving, StripesChangeTheirMaterialAndTheDeviceKeepsItsOwn)
 TEST_F(Moving, TheStyleIsSwitchedForOneTimeSceneOrForThoseThatFollow)
 {
     show(nullptr, nullptr, TimeScene);
-    SCENE *beyond = flow::add_scene(scene, TimeScene, "beyond");
-    flow::add_scene(scene, Scene, "plain");
-    auto *next = reinterpret_cast<TIMESCENE *>(flow::add_scene(scene, TimeScene, "next"));
+    SCENE *beyond = add_scene_behind(scene, "beyond", TimeScene);
+    add_scene_behind(scene, "plain");
+    auto *next = reinterpret_cast<TIMESCENE *>(add_scene_behind(scene, "next", TimeScene));
     send(scene, "switch-display", 81);
     EXPECT_STREQ(scene->method, "no-display");
     EXPECT_EQ(next->method, nullptr);

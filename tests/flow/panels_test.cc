@@ -17,7 +17,7 @@ TEST_F(Desk, ADriftIsStartedFromThePanelAndCanBeAborted)
     ReferenceMesh square({.low = -1, .high = 1});
     const Made<SCENE> scene = send(Scene, "new-instance", "field");
     send(scene, "set-object", square.mesh);
-    send(flow::add_scene(scene, Scene, "seed"), "set-object",
+    send(add_scene_behind(scene, "seed"), "set-object",
          Made<TRIANG1D>(polygon({{0.5, 0, 0}})).get());
     ASSERT_TRUE(g_project_use("mesh-move", 0));
     g_mm_trace_info.number_of_steps = 1000;

@@ -390,7 +390,7 @@ TEST_F(Probes, MeshAlongACurveOverTime)
     add_linear(square);
     show_source(square.mesh);
     const Made<TRIANG1D> curve = polygon({{0, 0.5, 0}, {0.5, 0.5, 0}});
-    send(flow::add_scene(scene, Scene, "curve"), "set-object", curve.get());
+    send(add_scene_behind(scene, "curve"), "set-object", curve.get());
     tell(scene, "curve-probe-send", {right});
     EXPECT_SAYS(contents("curve.tab"),
                 "# Function:  f\n# usage in gnuplot: splot 'curve.tab' with lines\n"

@@ -241,17 +241,13 @@ extern "C" void *scene_fix_line_graph_send()
     }
     auto *fe = reinterpret_cast<FE2D *>(self->object);
     if (!is_scalar_function(fe)) return self.done();
-    SCENE *scene = show_part_behind(self, new_polygon(line_graph(fe), fe->number_of_points + 1));
-    if (!scene) {
+    TRIANG1D *graph = new_polygon(line_graph(fe), fe->number_of_points + 1);
+    if (!show_part_behind(self, graph, format("%.6s_LGR", self->name).c_str())) {
         complain("No extracted line-graph",
                  "(tr1d = (TRIANG1D *)ZOLPA(Triang1d,\"new-instance\")(\"lgraph\"))");
         return self.done();
     }
-    send(scene, "set-name", format("%.6s_LGR", self->name).c_str());
-    if (standard_manager) {
-        send(standard_manager, "recalc-cross");
-        send(standard_manager, "set-graphic-redraw", 1);
-    }
+    if (standard_manager) send(standard_manager, "set-graphic-redraw", 1);
     return self.done();
 }
 ZL_METHOD(Scene, "fix-line-graph-send", scene_fix_line_graph_send, changes);

@@ -48,19 +48,9 @@ INSTANCE *present_object(SCENE *scene)
     return scene->object;
 }
 
-SCENE *add_scene(SCENE *before, CLASS *isa, const char *name)
-{
-    const Made<SCENE> scene = send(isa, "new-instance", name);
-    if (!scene) return nullptr;
-    g_matrix44_assign(before->matrix, scene->matrix);
-    scene->matrix_flag = before->matrix_flag;
-    link_behind(before, scene);
-    return scene;
-}
-
 TIMESCENE *add_time_scene(SCENE *before, const char *name, void *source, const char *method)
 {
-    auto *scene = reinterpret_cast<TIMESCENE *>(add_scene(before, TimeScene, name));
+    auto *scene = reinterpret_cast<TIMESCENE *>(add_scene_behind(before, name, TimeScene));
     if (!scene) return nullptr;
     refer(scene->dynamic, static_cast<INSTANCE *>(source));
     if (method) scene->dynamic_method = g_strdup(method);

@@ -82,11 +82,8 @@ template <class Record> SCENE *as_scene(Record *scene)
 // as it was.
 INSTANCE *present_object(SCENE *scene);
 
-// A new scene right behind another one, and with the same matrix. The chain alone holds it.
-SCENE *add_scene(SCENE *before, CLASS *isa, const char *name);
-
-// The same for a time scene that follows the main time and takes a reference to its source. The
-// method, which may be NULL, draws the source itself.
+// As add_scene_behind: a time scene that follows the main time and takes a reference to its source.
+// The method, which may be NULL, draws the source itself.
 TIMESCENE *add_time_scene(SCENE *before, const char *name, void *source, const char *method);
 
 // ---- the user

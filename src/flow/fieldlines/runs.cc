@@ -73,7 +73,7 @@ struct Halves {
     bool place_behind(SCENE *scene) const
     {
         for (FIELDLINE *line : lines) {
-            SCENE *added = add_scene(scene, Scene, line->name);
+            SCENE *added = add_scene_behind(scene, line->name);
             if (!require(added, "magnet_line: can't manage classes", "new_scene")) return false;
             send(added, "set-object", line);
             send(added, "set-method", "display");

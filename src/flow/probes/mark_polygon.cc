@@ -44,7 +44,7 @@ std::optional<std::vector<Vec3>> mark_points(SCENE *scene)
 bool add_polygon(SCENE *scene, const std::vector<Vec3> &points)
 {
     const flow::Made<TRIANG1D> polygon = flow::new_path(Triang1d, "mark-polygon", most_points - 1);
-    SCENE *added = polygon ? flow::add_scene(scene, Scene, "mark-polygon") : nullptr;
+    SCENE *added = polygon ? add_scene_behind(scene, "mark-polygon") : nullptr;
     if (!added) return error("scene_mark_polygon : can't manage classes");
     for (const Vec3 &point : points)
         tracks::set_point(polygon.get(), polygon->number_of_points++, point);

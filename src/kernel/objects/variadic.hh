@@ -1,9 +1,10 @@
-// For methods that take a list of tags: what follows the first one can't be checked.
+// For methods whose arguments end with "...", such as a list of tags: what follows the first one
+// can't be checked.
 #pragma once
 
 namespace zl
 {
-constexpr unsigned signature_of(void *(*)(int, ...))
+template <class First> constexpr unsigned signature_of(void *(*)(First, ...))
 {
     return 0;
 }

@@ -12,8 +12,7 @@
 #include "kernel/files/object_file.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
-#include "zolpa/manager/manager.h"
-#include "zolpa/scene/scene.h"
+#include "scene/tree/scene.hh"
 
 using namespace zl;
 using namespace zl::surfmesh;
@@ -313,17 +312,13 @@ extern "C" void *scene_fix_surfmesh_send()
     Self<SCENE> self(on_instance);
     if (!self) return self.refuse();
     SURFMESH *surface = current;
-    if (!surface) return self.done(nullptr);
-    SCENE *fixed = send(Scene, "new-instance", "fixed");
+    SCENE *fixed = surface ? add_scene_behind(self, "fixed") : nullptr;
     if (!fixed) return self.done(nullptr);
     send(surface, "mollify-send");
     watch(current, nullptr);
     fixed->object = reinterpret_cast<INSTANCE *>(surface);
     send(fixed, "set-method", "display");
-    g_matrix44_assign(self->matrix, fixed->matrix);
-    fixed->matrix_flag = self->matrix_flag;
-    fixed->next_scene = std::exchange(self->next_scene, fixed);
-    if (MANAGER *manager = send(Manager, "get-stdmgr")) send(manager, "recalc-cross");
+    tell_tree_changed();
     return self.done();
 }
 ZL_METHOD(Scene, "fix-surfmesh-send", scene_fix_surfmesh_send, changes);

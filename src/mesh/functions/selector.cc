@@ -9,17 +9,9 @@
 
 #include "kernel/memory/optional_text.hh"
 #include "kernel/objects/class.hh"
+#include "kernel/objects/variadic.hh"
 
 using namespace zl;
-
-namespace zl
-{
-// The number of names that "get-function" takes can't be checked.
-static constexpr unsigned signature_of(void *(*)(const char *, ...))
-{
-    return 0;
-}
-} // namespace zl
 
 namespace
 {

@@ -170,7 +170,7 @@ std::vector<Control> controls()
         ruler("vector density", vector_density, {.min = 0, .scale = 500, .step = 10}),
         ruler("vector length", vector_scaling, {.step = 0.01}).when(unless(second_order)),
         ruler("max time", arrow_max_time, {.min = 0, .step = 0.01}).when(is_curved), lens_box(),
-        // These come last, since others see an empty place there.
+        // Experts' rulers come last, since other users see an empty place instead.
         ruler("path steps", arrow_steps, {1, 10000, 100, 1, 1}).then(for_experts).when(is_curved),
         ruler("vector discr", arrow_discr, {1, 100, 100, 1, 1}).then(for_experts),
         ruler("vector width", vector_width, {.step = 0.01}).then(for_experts)};

@@ -16,7 +16,8 @@ using namespace zl::triang;
 namespace
 {
 
-// The chain owns the new scene, and that the object. Without an object there is no scene.
+// The chain owns the new scene, which is not moved, and that the object. Without an object there is
+// no scene.
 SCENE *add_behind(SCENE *scene, const std::string &name, void *object)
 {
     if (!object) return nullptr;
@@ -109,11 +110,13 @@ private:
 
 SCENE *zl::show_part_behind(SCENE *scene, void *part, const char *name)
 {
-    SCENE *added = add_behind(scene, name, part);
-    if (!added) return nullptr;
-    g_matrix44_assign(scene->matrix, added->matrix);
-    added->matrix_flag = scene->matrix_flag;
-    tell_tree_changed();
+    SCENE *added = part ? add_scene_behind(scene, name) : nullptr;
+    if (added) {
+        added->object = static_cast<INSTANCE *>(part);
+        tell_tree_changed();
+    } else if (part) {
+        send(part, "delete");
+    }
     return added;
 }
 

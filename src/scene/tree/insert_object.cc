@@ -21,20 +21,18 @@ bool join(SCENE *scene, SCENE *added)
     return true;
 }
 
-// Under the same transformation as this scene's object.
-SCENE *add_scene_for(SCENE *scene, INSTANCE *object)
+} // namespace
+
+SCENE *zl::add_scene_behind(SCENE *scene, const char *name, CLASS *isa)
 {
-    SCENE *added = send(Scene, "new-instance", object->name);
+    SCENE *added = send(isa, "new-instance", name);
     if (!added) return nullptr;
     g_matrix44_assign(scene->matrix, added->matrix);
     added->matrix_flag = scene->matrix_flag;
-    refer(added->object, object);
     link_behind(scene, added);
-    send(added, "delete"); // the chain alone holds it
+    send(added, "delete"); // the reference of its maker
     return added;
 }
-
-} // namespace
 
 /// Puts an object into the chain of scenes: into this scene if it has none, and otherwise into a
 /// scene behind it, with `append` at the end of the chain. The scene takes a reference. Returns the
@@ -53,6 +51,8 @@ extern "C" void *scene_insert_object(INSTANCE *object, int append)
         return self.done(send(self->next_scene, "insert-object", object, append));
     if (g_has_superclass(object, Scene) && join(self, reinterpret_cast<SCENE *>(object)))
         return self.done(object);
-    return self.done(add_scene_for(self, object));
+    SCENE *added = add_scene_behind(self, object->name);
+    if (added) refer(added->object, object);
+    return self.done(added);
 }
 ZL_METHOD(Scene, "insert-object", scene_insert_object, changes);

@@ -55,8 +55,11 @@ std::vector<SCENE *> chain_of(SCENE *first);
 // Has the panels that follow the display tree look at it again.
 void tell_tree_changed();
 
-// Puts something that was made of the scene's object into a new scene behind it, with the same
-// matrix, and tells the manager. That scene owns the part; for NULL there is none.
+// A new scene with the same matrix, between this one and the next. The chain alone holds it.
+SCENE *add_scene_behind(SCENE *scene, const char *name, CLASS *isa = Scene);
+
+// Puts something that was made of the scene's object into such a scene, and tells the manager. That
+// scene owns the part; for NULL there is none.
 SCENE *show_part_behind(SCENE *scene, void *part, const char *name = "");
 
 // Whether the method says that the object is not drawn.

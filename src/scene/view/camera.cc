@@ -214,7 +214,7 @@ extern "C" void *treeobject_virtual_inter_send()
     auto show_next = [&, side = -1]() mutable {
         show_picture(manager, device, self, side);
         side = -side;
-        return !device->user_break(); // a click that is over already
+        return !device->user_break(); // clicked while it was drawn
     };
     show_until_middle_button(
         manager, [&] { show_next(), show_next(); }, [&] { return show_next(); });
