@@ -14,6 +14,8 @@ using namespace zl;
 using namespace zl::geom2d;
 using namespace zl::triang;
 
+/// A parameter line of a surface: a polygonal line that only names points of a triangulation, and
+/// so follows it when it moves. A family of lines is a Chain.
 ZL_CLASS(Cons, TreeObject, CONS);
 
 namespace

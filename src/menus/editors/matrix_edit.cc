@@ -17,6 +17,7 @@
 
 using namespace zl;
 
+/// Rulers, a plane and a sphere that move, scale and turn a matrix of the client.
 ZL_CLASS(Matrix_Edit, Group, MATRIX_EDIT);
 
 namespace

@@ -350,7 +350,9 @@ ZL_METHOD(Dat, "free", dat_free, 0);
 namespace zl::dat_method
 {
 
-static void *dat_softcopy(DAT *target)
+/// Makes another calculator, or for NULL a new one that the caller owns, show the same terms of the
+/// same mesh. Returns it.
+void *dat_softcopy(DAT *target)
 {
     Self<DAT> self(on_instance);
     return self ? self.done(::dat_softcopy(self, target)) : self.refuse();

@@ -288,8 +288,12 @@ extern "C" void *project_help_exit()
 
 ZL_PROJECT("help", project_help_setup, offered)
 {
+    /// Shows help texts with a scroll bar, and keeps those that were shown before.
     project.new_class(Layer, Help_Layer, "Help_Layer", sizeof(HELP_LAYER));
+    /// A button that turns red while the user drags from it to an item that has a help text. The
+    /// right mouse button then shows the text.
     project.new_class(Button, Help_Scan_Button, "Help_Scan_Button", sizeof(BUTTON));
+    /// The part of a Help_Layer that shows the text.
     project.new_class(StaticText, Help_Text, "Help_Text", StaticText->instance_size);
     project.on_init("help-init", project_help_init);
     project.on_exit("help-exit", project_help_exit);

@@ -241,7 +241,9 @@ extern "C" void *project_build_add()
 ZL_PROJECT("build", project_build_setup, offered)
 {
     project.needs("surface");
+    /// A surface of triangles and quadrangles between corners: the first guess for a soap film.
     project.new_class(Surface, Surface_Build, "Surface_Build", sizeof(SURFACE_BUILD));
+    /// The corners and parts of a Surface_Build, with their rulers.
     project.new_class(Root, Build_Parm, "Build_Parm", sizeof(BUILD_PARM));
     project.on_add("build-add", project_build_add);
     project.version(3, 4);

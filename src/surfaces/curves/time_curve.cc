@@ -300,7 +300,9 @@ extern "C" void *project_curve_add()
 ZL_PROJECT("curve", project_curve_setup, offered)
 {
     project.needs("time_object");
+    /// A space curve over time, from three formulas.
     project.new_class(Time_Object, Time_Curve, "Time_Curve", sizeof(TIME_CURVE));
+    /// The range, the number of points and their distribution on a Time_Curve, with their rulers.
     project.new_class(Root, Curve_Parm, "Curve_Parm", sizeof(CURVE_PARM));
     project.on_add("curve-add", project_curve_add);
     project.version(3, 1);

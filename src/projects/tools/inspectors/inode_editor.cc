@@ -586,7 +586,10 @@ extern "C" void *project_inodeedit_exit()
 
 ZL_PROJECT("inode-edit", project_inodeedit_setup, offered)
 {
+    /// Shows what an object depends on and what depends on it, and changes that, its update methods
+    /// and the flags of its methods.
     project.new_class(Layer, InodeEditor, "InodeEditor", sizeof(INODEEDITOR));
+    /// Lets the user pick an object by its class, or take the current or the marked one.
     project.new_class(Layer, InstanceFinder, "InstanceFinder", sizeof(INSTANCEFINDER));
     add_port_methods(project);
     project.on_init("inodeedit-init", project_inodeedit_init);

@@ -142,6 +142,8 @@ extern "C" void *project_clipogl_updateuif(INSTANCE *)
 
 ZL_PROJECT("clipogl", project_clipogl_setup, offered)
 {
+    /// The layer that edits the clip planes of the graphic device. They cut everything that it
+    /// draws, and stay as they are when the layer is gone.
     project.new_class(Layer, ClipOgl, "ClipOgl", sizeof(CLIPOGL));
     project.method(ClipOgl, "plane-changed", tell_device<G_MODE_SET>, 0);
     project.method(ClipOgl, "plane-enabled", tell_device<G_MODE_SWITCH_PLANE>, 0);

@@ -460,6 +460,8 @@ extern "C" void *project_texedit_updateuif(INSTANCE *)
 
 ZL_PROJECT("texedit", project_texedit_setup, offered)
 {
+    /// A layer that steps through the textures of the graphic device, changes the one on show, and
+    /// displays it in the graphic window.
     project.new_class(Layer, Texture_Editor, "Texture-Editor", sizeof(TEXTURE_EDITOR));
     project.on_init("texedit-init", project_texedit_init);
     project.on_exit("texedit-exit", project_texedit_exit);
