@@ -390,9 +390,8 @@ std::optional<Vec3> new_place_for(const TRIANG2D *mesh, int point, const PickLoo
 void follow_removal(TRIANG2D *mesh, int point)
 {
     if (GEOM2D *geom = as_geom2d(mesh)) {
-        const int last = geom->number_of_points;
         reroute(geom, point, -1);
-        reroute(geom, last, point);
+        reroute(geom, geom->number_of_points, point);
     }
     follow_triangles(mesh);
 }
