@@ -10,6 +10,7 @@
 #include "scene/tracks/cloud.hh"
 #include "scene/tracks/polyline.hh"
 #include "surfaces/minimal.hh"
+#include "system/sessions.hh"
 #include "triang/geometry.hh"
 #include "zolpa.h"
 
@@ -621,10 +622,6 @@ std::vector<Typical> zl::test::empty_objects(CLASS *isa)
 
 std::vector<CLASS *> zl::test::classes_below(CLASS *isa)
 {
-    start_kernel();
-    std::vector<std::string> projects;
-    for (const INSTANCE *each = Project->first_instance; each; each = each->next)
-        projects.push_back(each->name);
-    for (const std::string &name : projects) use_without_panels(name.c_str());
+    for (const PROJECT *project : all_projects()) use_without_panels(project->name);
     return class_and_subclasses(isa);
 }

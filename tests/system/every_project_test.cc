@@ -12,6 +12,7 @@
 #include "projects/registry/entries.hh"
 #include "scratch_directory.hh"
 #include "system/dangling_names.hh"
+#include "system/sessions.hh"
 #include "zolpa.h"
 #include "zolpa/devices/picking.h"
 
@@ -131,15 +132,6 @@ const Row rows[] = {
 
 // ---- the session
 
-std::vector<PROJECT *> projects()
-{
-    start_kernel();
-    std::vector<PROJECT *> all;
-    for (INSTANCE *each = Project->first_instance; each; each = each->next)
-        all.push_back(reinterpret_cast<PROJECT *>(each));
-    return all;
-}
-
 class Session : public MenuDesk
 {
 public:
@@ -155,7 +147,7 @@ public:
         send(manager, "set-user-level", 1);
         // Typical objects set up their projects in batch mode: there would be no panels.
         printed(1, [] {
-            for (PROJECT *project : projects()) {
+            for (PROJECT *project : all_projects()) {
                 send(project, "use", 1);
                 send(project, "unuse");
             }
@@ -175,7 +167,7 @@ public:
     // Everything is as before, whatever the project has left behind.
     void clear()
     {
-        for (PROJECT *project : projects())
+        for (PROJECT *project : all_projects())
             while (project->use_count > 0) send(project, "unuse"); // the object has used it, too
         while (manager->instances) send(manager, "pop-instance");
         for (LAYER *layer = manager->menu->above, *next; layer; layer = next) {
@@ -193,7 +185,7 @@ public:
     // Answers how many controls the project has brought.
     int try_project(PROJECT *project, ThoroughUser &user)
     {
-        user.prepare = [this] { answer_picks(); };
+        user.prepare = [this] { answer_picks(device); };
         const int count = user.try_all_of([project] { send(project, "add"); });
         if (strcmp(project->name, "item-edit") != 0) dangling += dangling_names(is_on_desk);
         if (project->add_count) g_project_remove(project->name);
@@ -201,16 +193,6 @@ public:
             if (entry->item && entry->item->group && !project->use_count)
                 dangling += std::string(entry->item->name) + " is still there\n";
         return count;
-    }
-
-    // Whoever asks for places in the picture gets some, until he has enough.
-    void answer_picks()
-    {
-        device.forget();
-        device.picks.clear();
-        for (int i = 0; i < 9; i++)
-            for (int code : {G_PICK_LEFT, G_PICK_RIGHT, G_PICK_LEFT, G_PICK_MIDDLE})
-                device.picks.push_back({0.1 * (i % 7 - 3), 0.1 * (i % 5 - 2), code});
     }
 
     const ThoroughUser beginner{control}; // knows the standard menu alone
@@ -274,8 +256,8 @@ protected:
 
 TEST(ProjectRows, HaveEveryProject)
 {
-    ASSERT_FALSE(projects().empty());
-    for (const PROJECT *project : projects())
+    ASSERT_FALSE(all_projects().empty());
+    for (const PROJECT *project : all_projects())
         EXPECT_TRUE(std::ranges::count(rows, std::string_view(project->name), &Row::project))
             << project->name;
 }

@@ -13,6 +13,7 @@
 #include "projects/project.hh"
 #include "source_tree.hh"
 #include "system/dangling_names.hh"
+#include "system/sessions.hh"
 
 using namespace zl;
 using namespace zl::test;
@@ -290,8 +291,7 @@ class Messages : public Desk
 protected:
     Messages()
     {
-        for (const INSTANCE *project = Project->first_instance; project; project = project->next)
-            projects.push_back(project->name);
+        for (const PROJECT *project : all_projects()) projects.push_back(project->name);
         printed(1, [&] { // that this device has no clipping planes, and the like
             for (const std::string &name : projects) g_project_use(name.c_str(), 0);
         });

@@ -3,7 +3,7 @@
 #include "all_classes/typical_objects.hh"
 #include "menus/menu_desk.hh"
 #include "printed.hh"
-#include "projects/project.hh"
+#include "system/sessions.hh"
 #include "zolpa.h"
 
 using namespace zl;
@@ -19,8 +19,7 @@ public:
 
     void use_projects()
     {
-        for (INSTANCE *project = Project->first_instance; project; project = project->next)
-            send(project, "use", 0);
+        for (PROJECT *project : all_projects()) send(project, "use", 0);
     }
     void show(const Typical &object)
     {

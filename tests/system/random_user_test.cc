@@ -17,6 +17,7 @@
 #include "manager/random_user.hh"
 #include "printed.hh"
 #include "scratch_directory.hh"
+#include "system/sessions.hh"
 #include "zolpa.h"
 
 using namespace zl;
@@ -54,7 +55,7 @@ public:
         device.abilities[G_CLIPPLANE_ABILITY] = 1;
         device.abilities[G_CLIPPLANE] = 6;
         user.prepare = [this] {
-            refresh_device();
+            answer_picks(device);
             if (!idle) idle = zolpa_stack;
             if (zolpa_stack == idle && random() % 50 == 0) try_something_else();
         };
@@ -101,20 +102,8 @@ private:
 
     PROJECT *some_project()
     {
-        std::vector<PROJECT *> all;
-        for (INSTANCE *each = Project->first_instance; each; each = each->next)
-            all.push_back(reinterpret_cast<PROJECT *>(each));
+        const std::vector<PROJECT *> all = all_projects();
         return all[random() % all.size()];
-    }
-
-    // Whoever asks for places in the picture gets some, until he has enough.
-    void refresh_device()
-    {
-        device.forget();
-        device.picks.clear();
-        for (int i = 0; i < 9; i++)
-            for (int code : {G_PICK_LEFT, G_PICK_RIGHT, G_PICK_LEFT, G_PICK_MIDDLE})
-                device.picks.push_back({0.1 * (i % 7 - 3), 0.1 * (i % 5 - 2), code});
     }
 
     std::mt19937 random;
