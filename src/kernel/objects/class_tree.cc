@@ -264,10 +264,16 @@ int g_has_superclass(const void *object, const CLASS *isa)
     return object && g_is_subclass_of(static_cast<const INSTANCE *>(object)->isa, isa);
 }
 
+static void append_with_subclasses(CLASS *isa, std::vector<CLASS *> &all)
+{
+    all.push_back(isa);
+    for (CLASS *below = isa->first_subclass; below; below = below->next_sibling)
+        append_with_subclasses(below, all);
+}
+
 std::vector<CLASS *> zl::class_and_subclasses(CLASS *isa)
 {
-    std::vector<CLASS *> all = {isa};
-    for (CLASS *below = isa->first_subclass; below; below = below->next_sibling)
-        for (CLASS *each : class_and_subclasses(below)) all.push_back(each);
+    std::vector<CLASS *> all;
+    append_with_subclasses(isa, all);
     return all;
 }
