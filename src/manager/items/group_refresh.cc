@@ -232,7 +232,7 @@ extern "C" void *group_draw_region(double left, double bottom, double right, dou
 }
 ZL_METHOD(Group, "draw-region", group_draw_region, 0);
 
-// Draws the group when it is marked, and otherwise the members that are.
+/// Draws the group at once when it is marked by "set-refresh", and otherwise the members that are.
 extern "C" void *group_draw_refresh()
 {
     Self<GROUP> self(on_instance);

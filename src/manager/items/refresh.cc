@@ -57,6 +57,8 @@ extern "C" void *item_draw_background()
 }
 ZL_METHOD(Item, "draw-background", item_draw_background, 0);
 
+/// Draws the item at once, also over layers that cover it. Its place stays empty for users whose
+/// level is too low.
 extern "C" void *item_udraw()
 {
     Self<ITEM> self(on_instance);
