@@ -221,7 +221,8 @@ void add_task_files()
     for (const auto &task : std::filesystem::directory_iterator(source_path("examples/tasks")))
         if (const auto reader = readers.find(task.path().extension()); reader != readers.end())
             add_small_file(reader->second, [&](const char *path) {
-                std::filesystem::copy_file(task.path(), path);
+                std::ofstream(path) << task.path().stem().string() << "\n"
+                                    << std::ifstream(task.path()).rdbuf();
             });
 }
 

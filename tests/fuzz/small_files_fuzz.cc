@@ -6,6 +6,7 @@
 
 #include "fuzz/blind_device.hh"
 #include "fuzz/start.hh"
+#include "kernel/files/object_file.hh"
 #include "manager/macros/recorded_events.hh"
 #include "zolpa/colorbar.h"
 #include "zolpa/manager/manager.h"
@@ -73,13 +74,22 @@ void *compute_one_frame()
     return self.done(send(self, "compute-send"));
 }
 
+// The first line is the name of the object, which some choose their formulas by.
 template <CLASS *&isa> void read_task(const std::string &content)
 {
-    INSTANCE *object = send(isa, "new-instance", "input");
+    const size_t line_end = std::min(content.find('\n'), content.size());
+    const std::string name = content.substr(0, line_end);
+    if (name.empty() || name.size() > 40 || name.find_first_of(std::string("/\0", 2)) != name.npos)
+        return;
+    INSTANCE *object = send(isa, "new-instance", name.c_str());
     const char *pattern = send(object, "get-extension");
-    write("input" + std::string(pattern + 1), content);
-    if (send(object, "read-data", folder.c_str())) send(object, "display");
+    const std::string path = write(name + (pattern + 1), content.substr(line_end));
+    if (send(object, "read-data", folder.c_str())) {
+        if (isa == Dedevez) send(object, "compute-send"); // the others have done so
+        send(object, "display");
+    }
     send(object, "delete");
+    std::filesystem::remove(path);
 }
 
 // ---- meshes
@@ -168,6 +178,7 @@ extern "C" int LLVMFuzzerInitialize(int *, char ***)
     if (!mkdtemp(folder.data())) abort();
     folder += '/';
     atexit([] { std::filesystem::remove_all(folder); });
+    xdr::spare_room = 1 << 14;
     send(send(Blind, "new-instance", "blind"), "set-stddev");
     for (const char *project : {"time_object", "explicit", "dedevez", "curve", "build"})
         g_project_use(project, 1);
