@@ -364,11 +364,14 @@ template <class Record> struct Stored {
         if (!self) return self.refuse();
         if (!g_xdr_version(xdrs, &version) || !code_counts(xdrs, self)) return self.done(nullptr);
         const int used = self->number_of_values * self->dimension_of_value;
+        const int room = self->max_number_of_values * self->dimension_of_value;
         if (version == 2)
             return self.done_if(xdr_opaque(xdrs, reinterpret_cast<char *>(values(self)), used));
-        return self.done_if(g_xdr_array(xdrs, &values(self), used,
-                                        self->max_number_of_values * self->dimension_of_value,
-                                        is_float ? "float" : "unsigned char"));
+        const bool coded =
+            g_xdr_array(xdrs, &values(self), used, room, is_float ? "float" : "unsigned char");
+        if (!coded || values(self) || !room || xdr::writes(xdrs)) return self.done_if(coded);
+        self->number_of_values = self->max_number_of_values = 0;
+        return self.fail("gendata_xdr: the values are missing");
     }
 };
 

@@ -189,4 +189,18 @@ TEST_F(Adaptors, GenericDataAreReshapedInterpolatedAndStored)
     }
 }
 
+TEST_F(Adaptors, CountedDataMayNotBeMissingInAFile)
+{
+    FLOATDATA *data = send(FloatData, "new-instance", "data"), *read = nullptr;
+    send(data, "set-dim-of-value", 1);
+    send(data, "list-alloc", 5);
+    float *values = std::exchange(data->values, nullptr);
+    ASSERT_TRUE(write_object(path, data));
+    data->values = values;
+    EXPECT_EQ(reported([&] { EXPECT_FALSE(read_object(path, &read)); }),
+              "gendata_xdr: the values are missing");
+    if (read) send(read, "delete");
+    send(data, "delete");
+}
+
 } // namespace
