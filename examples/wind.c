@@ -1,6 +1,6 @@
 /* The wind round a tower, on the grid of a simulation: boxes whose sides lie on given coordinates.
  * The grid is described by call-backs, as in own_mesh.c, and arrows show the wind on a plane that
- * cuts it. The page "opts" moves the plane; "distance" goes up and down the tower.
+ * cuts it open. The page "opts" moves the plane: "distance" goes up and down the tower.
  *
  *     wind [METHOD]    for example clip-isoline-disp, which shows the speed by colours */
 #include <math.h>
@@ -172,7 +172,7 @@ int main(int argc, char **argv)
     simulate();
     SCENE *scene = ZOLPA(Scene, "new-instance")("wind");
     ZOLPA(scene, "set-object")(describe_mesh());
-    ZOLPA(scene, "set-method")(argc > 1 ? argv[1] : "clip-vect-disp");
+    ZOLPA(scene, "set-method")(argc > 1 ? argv[1] : "clip-3d-vect-disp");
     /* The window shows what lies between -1 and 1. */
     for (int k = 0; k < 3; k++) scene->matrix[k][k] = 0.115;
     scene->matrix_flag = G_MATRIX_MODEL;
