@@ -5,10 +5,10 @@
 
 #include "devices/common/device_state.hh"
 #include "fe/adapt/criteria.hh"
-#include "kernel/objects/free_hook.hh"
 #include "manager/standard.hh"
 #include "math/linear/vec3.hh"
 #include "projects/project.hh"
+#include "widgets/kept_item.hh"
 #include "zolpa/devices/picking.h"
 #include "zolpa/triang.h"
 #include "zolpa/widgets.h"
@@ -102,14 +102,6 @@ ITEM *curvature_panel(AngleRange angles)
     return new_item(Ruler, I_Name, "ref curv", I_Var, &curvature_angle, dfDouble, I_MinMax, 0.0,
                     pi / 2, I_RSizeX, 1.0, I_Offset, 0.0, I_StepSize, 0.025, I_Scale, pi / 2,
                     I_End);
-}
-
-void *kept_panel(ITEM *&panel, const char *complaint, auto make)
-{
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
-    if (!panel) watch(panel, make());
-    return panel ? self.done(panel) : self.fail(complaint);
 }
 
 // ---- displays
@@ -230,7 +222,8 @@ ZL_PROJECT_METHOD("refine", Adapt2d, "set-ref-ball-relative", adapt2d_set_ref_ba
 extern "C" void *adapt2d_get_ref_ball_interface()
 {
     static ITEM *panel;
-    return kept_panel(panel, "adapt2d_get_ref_ball_interface: can't create interface", ball_panel);
+    return kept_item(panel, "adapt2d_get_ref_ball_interface: can't create interface", ball_panel,
+                     on_class);
 }
 ZL_PROJECT_METHOD("refine", Adapt2d, "get-ref-ball-interface", adapt2d_get_ref_ball_interface, 0);
 
@@ -299,8 +292,8 @@ ZL_PROJECT_METHOD("refine", Adapt2d, "set-ref-bnd-relative", adapt2d_set_ref_bnd
 extern "C" void *adapt2d_get_ref_bnd_interface()
 {
     static ITEM *panel;
-    return kept_panel(panel, "adapt2d_get_ref_bnd_interface: can't create interface",
-                      boundary_panel);
+    return kept_item(panel, "adapt2d_get_ref_bnd_interface: can't create interface", boundary_panel,
+                     on_class);
 }
 ZL_PROJECT_METHOD("refine", Adapt2d, "get-ref-bnd-interface", adapt2d_get_ref_bnd_interface, 0);
 
@@ -364,9 +357,12 @@ ZL_PROJECT_METHOD("refine", Adapt2d, "set-ref-curv-value", adapt2d_set_ref_curv_
 extern "C" void *adapt2d_get_ref_curv_interface(double min_angle, double max_angle)
 {
     static ITEM *panel;
-    return kept_panel(panel, "adapt2d_get_ref_curv_interface: can't create interface", [=] {
-        return curvature_panel({min_angle, max_angle});
-    });
+    return kept_item(
+        panel, "adapt2d_get_ref_curv_interface: can't create interface",
+        [=] {
+            return curvature_panel({min_angle, max_angle});
+        },
+        on_class);
 }
 ZL_PROJECT_METHOD("refine", Adapt2d, "get-ref-curv-interface", adapt2d_get_ref_curv_interface, 0);
 

@@ -6,6 +6,7 @@
 #include "kernel/system/text.hh"
 #include "projects/new_object.hh"
 #include "scene/animation/time_object.hh"
+#include "widgets/kept_item.hh"
 #include "zolpa/widgets.h"
 
 using namespace zl;
@@ -22,15 +23,6 @@ TIME_OBJECT *object_on_show()
     INSTANCE *current = current_object();
     if (!current || !send(current, "find-method", "find-object")) return nullptr;
     return send(current, "find-object", Time_Object);
-}
-
-// A manager takes its panels with it when it is freed.
-void *kept_item(ITEM *&item, const char *complaint, auto make)
-{
-    Self<CLASS> self(on_both);
-    if (!self) return self.refuse();
-    if (!item) watch(item, make());
-    return item ? self.done(item) : self.fail(complaint);
 }
 
 // Without a target it acts on the current object.
