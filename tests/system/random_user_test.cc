@@ -1,7 +1,8 @@
-// A user who does anything at all with the whole system: the standard menus, with scenes, meshes
-// and a time series on show, all projects in use, and some of them added. Nothing crashes.
+// A user who does anything at all with the whole system: the standard menus and the projects, with
+// scenes, meshes and a time series on show. Nothing crashes.
 //
-// RANDOM_SEED chooses another run, RANDOM_EVENTS sets its length. He also writes files wherever he
+// RANDOM_SEED chooses another run, RANDOM_EVENTS sets its length. With an odd seed all projects are
+// in use from the start; otherwise the user adds them one by one. He also writes files wherever he
 // gets to, and so plays in a process of his own that can change nothing outside its folder.
 #include <fcntl.h>
 #include <linux/landlock.h>
@@ -64,6 +65,8 @@ public:
             add_scene(Scene, "set-object", isa);
         add_scene(TimeScene, "set-dynamic", TimeStep);
         g_batch_mode = 0; // typical objects are made without windows
+        if (seed % 2)
+            for (PROJECT *project : all_projects()) send(project, "use", 0);
     }
 
     void play(int events)
@@ -118,7 +121,7 @@ private:
 TEST(RandomUser, DoesNotCrashTheStandardMenus)
 {
     const unsigned seed = setting("RANDOM_SEED", 1);
-    const int events = int(setting("RANDOM_EVENTS", 2000));
+    const int events = int(setting("RANDOM_EVENTS", 5000));
     SCOPED_TRACE("RANDOM_SEED=" + std::to_string(seed));
     const ScratchDirectory directory;
     const pid_t player = fork();
