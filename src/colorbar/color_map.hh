@@ -22,21 +22,22 @@ public:
     explicit ColorMap(const COLORBAR *bar) : bar(bar)
     {
         if (!bar) return;
-        min = bar->min;
-        max = bar->max;
         low = bar->min_color;
         rise = Vec3(bar->max_color) - low;
         const CBM_DESCR *descr = bar->module ? bar->descr : nullptr;
         bool is_plain = !(descr && descr->get_color) && bar->oor_mode != CB_OOR_REPEAT;
-        blends = is_plain && std::isnormal(max - min);
+        if (!is_plain || !std::isnormal(bar->max - bar->min)) return;
+        min = bar->min;
+        max = bar->max;
+        range = max - min;
     }
 
     // All three answer whether the value lies in the range.
     bool color(double value, double rgb[3]) const
     {
-        if (!(blends && value >= min && value <= max)) [[unlikely]]
+        if (!(value >= min && value <= max)) [[unlikely]]
             return g_get_color_for_value(bar, value, rgb);
-        (low + rise * ((value - min) / (max - min))).copy_to(rgb);
+        (low + rise * ((value - min) / range)).copy_to(rgb);
         return true;
     }
     bool opacity(double value, double &opacity) const
@@ -54,8 +55,8 @@ public:
 
 private:
     const COLORBAR *bar;
-    bool blends = false; // values in the range need neither a module nor special care
-    double min = 0, max = 1;
+    // Values between these need neither a module nor special care. At first there are none.
+    double min = 1, max = 0, range = 0;
     Vec3 low, rise;
 };
 

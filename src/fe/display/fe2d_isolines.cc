@@ -52,10 +52,7 @@ public:
             if (!shows_values) continue;
             const double u[] = {view.scalar_at_corner(e, 0), view.scalar_at_corner(e, 1),
                                 view.scalar_at_corner(e, 2)};
-            // Most triangles of a fine mesh have no line, and their points need not be read.
-            if (only_even_lines &&
-                even.none_between(std::min({u[0], u[1], u[2]}), std::max({u[0], u[1], u[2]})))
-                continue;
+            if (only_even_lines && has_no_isoline(u, 3, even)) continue;
             auto node = [&](int k) { return Node{corner_weights[k], view.corner(e, k), u[k]}; };
             subdivide(
                 node(0), node(1), node(2), depth,

@@ -44,18 +44,20 @@ public:
     double scalar_at(int e, const double *coord)
     {
         const double *value = at(e, coord);
-        return dimension == 1 ? value[0] : euclidean_norm(value, dimension);
+        if (dimension == 1) [[likely]]
+            return value[0];
+        return euclidean_norm(value, dimension);
     }
     double scalar_at_corner(int e, int k) { return scalar_at(e, corner_weights[k]); }
 
     // The sides of a triangle that lie on the boundary, as far as that is known.
-    void draw_boundary(GRAPHICDEVICE *dev, int e, Vec3 color) const
+    void draw_boundary(GRAPHICDEVICE *dev, int e, const Vec3 &color) const
     {
         const int *beyond = fe->neighbour ? fe->neighbour[e] : nullptr;
         if (!beyond || (beyond[0] | beyond[1] | beyond[2]) >= 0) return;
         for (int k = 0; k < 3; k++) {
             if (beyond[k] >= 0) continue;
-            dev->attribute(G_MODE_SET, G_LINE_COLOR, color.v);
+            dev->attribute(G_MODE_SET, G_LINE_COLOR, Vec3(color));
             dev->move(corner(e, (k + 1) % 3));
             dev->draw(corner(e, (k + 2) % 3));
         }

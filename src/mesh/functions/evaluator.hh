@@ -63,6 +63,16 @@ public:
     {
         return scalar(at_vertex(element, vertex));
     }
+    // The same at the first `count` vertices.
+    void scalars_at_vertices(void *element, int count, double *out)
+    {
+        const GENMESH_FDATA *const own = function; // a local is not read again after each call
+        if (own->dimension_of_value == 1)
+            for (int i = 0; i < count; i++)
+                own->f(element, i, nullptr, &out[i], own->function_data);
+        else
+            for (int i = 0; i < count; i++) out[i] = scalar_at_vertex(element, i);
+    }
     double scalar_at(void *element, const double *coord) { return scalar(at(element, coord)); }
     double scalar(const double *value) const
     {

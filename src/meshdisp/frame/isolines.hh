@@ -82,11 +82,25 @@ struct ListedLevels {
     }
 };
 
+// True for most polygons of a fine mesh, whose corners then need not be read.
+template <class Levels>
+inline bool has_no_isoline(const double *values, size_t count, const Levels &levels)
+{
+    double low = values[0], high = low;
+    for (size_t i = 1; i < count; i++) {
+        low = std::min(values[i], low);
+        high = std::max(values[i], high);
+    }
+    return levels.none_between(low, high);
+}
+
+// A polygon with a value that is no number has no isolines.
 template <class Levels, class Action>
 [[gnu::noinline]] void cut_fan(Corners corners, const double *values, const Levels &levels,
                                Action &action)
 {
     const size_t n = corners.size(), m = std::min_element(values, values + n) - values;
+    if (!std::all_of(values, values + n, [](double value) { return std::isfinite(value); })) return;
     for (size_t i = 1; i + 1 < n; i++) {
         const size_t a = m + i < n ? m + i : m + i - n, b = a + 1 < n ? a + 1 : 0;
         const size_t hi = values[a] >= values[b] ? a : b, lo = a + b - hi;
@@ -106,19 +120,11 @@ template <class Levels, class Action>
     }
 }
 
-// A polygon with a value that is no number has no isolines.
 template <class Levels, class Action>
 [[gnu::always_inline]] inline void for_each_isoline(Corners corners, const double *values,
                                                     const Levels &levels, Action &&action)
 {
-    double low = values[0], high = low, sum = low;
-    for (size_t i = 1; i < corners.size(); i++) {
-        low = std::min(low, values[i]);
-        high = std::max(high, values[i]);
-        sum += values[i];
-    }
-    if (!levels.none_between(low, high) && std::isfinite(sum))
-        cut_fan(corners, values, levels, action);
+    if (!has_no_isoline(values, corners.size(), levels)) cut_fan(corners, values, levels, action);
 }
 
 } // namespace zl::display

@@ -94,8 +94,7 @@ extern "C" void *mesh2d_function_graph_disp()
     Evaluator function(f_data);
     for_each_element(frame.mesh, FILL_COORD, [&](HELEMENT2D *element) {
         double values[MESH3D_MAX_VERTEX];
-        for (int i = 0; i < vertex_count(element); i++)
-            values[i] = function.scalar_at_vertex(element, i);
+        function.scalars_at_vertices(element, vertex_count(element), values);
         draw_graph(frame.dev, element, values, graph_height);
     });
     return frame.done();

@@ -39,7 +39,7 @@ public:
         if (degree < 1) return draw_constant(shape, function.scalar_at_vertex(element, 0));
 
         double values[MESH3D_MAX_VERTEX];
-        for (int k = 0; k < n; k++) values[k] = function.scalar_at_vertex(element, k);
+        function.scalars_at_vertices(element, n, values);
         auto value_at = [&](const double *coord) { return function.scalar_at(element, coord); };
         auto leaf = [&](Triangle &triangle, const double *const *coord) {
             if (shape.is_plane) triangle.lift(height);

@@ -64,10 +64,11 @@ void walk_values(MeshFrame<GENMESH2D> &frame, const ValuePainter &painter, Test 
             return;
         }
         const int n = std::min<int>(vertex_count(element), MESH3D_MAX_VERTEX);
-        for (int i = 0; i < n; i++) shown->value[i] = function.scalar_at_vertex(element, i);
-        for (int i = 0; i < n; i++) memcpy(shown->point[i], element->vertex[i], sizeof(VEC3));
-        for (int i = 0; has_colors && i < n; i++)
-            painter.colors.color(shown->value[i], shown->color[i]);
+        function.scalars_at_vertices(element, n, shown->value);
+        for (int i = 0; i < n; i++) {
+            memcpy(shown->point[i], element->vertex[i], sizeof(VEC3));
+            if (has_colors) painter.colors.color(shown->value[i], shown->color[i]);
+        }
     };
     frame.walk<MESH_COLORED_VALUES>(project, test, action);
 }
