@@ -57,8 +57,8 @@ void walk_values(MeshFrame<GENMESH2D> &frame, const ValuePainter &painter, Test 
 {
     Evaluator function(frame.context.f_data);
     const bool has_colors = !frame.is_wire() && !painter.is_textured && !painter.is_hp;
-    auto project = [&](HELEMENT2D *element, GENMESH_GENERAL *context, MESH_COLORED_VALUES *shown,
-                       MESH_COLORED_VALUES *parent) {
+    auto project = [&, has_colors](HELEMENT2D *element, GENMESH_GENERAL *context,
+                                   MESH_COLORED_VALUES *shown, MESH_COLORED_VALUES *parent) {
         if (parent && element->vinh) {
             hm2_coord_color_fct_simpl_projection(element, context, shown, parent);
             return;
