@@ -54,12 +54,13 @@ template <class Matrix> double determinant3(const Matrix &m)
 
 VEC4 *g_matrix44_mult(MATRIX44 p, const MATRIX44 a, const MATRIX44 b)
 {
-    MATRIX44 product;
-    for (int i = 0; i < 4; i++)
-        for (int j = 0; j < 4; j++)
-            product[i][j] =
-                a[i][0] * b[0][j] + a[i][1] * b[1][j] + a[i][2] * b[2][j] + a[i][3] * b[3][j];
-    g_matrix44_assign(product, p);
+    typedef double Row __attribute__((vector_size(sizeof(VEC4)))); // four numbers at once
+    Row rows[4]; // read before the first row of p is written, which may be a or b
+    memcpy(rows, b, sizeof rows);
+    for (int i = 0; i < 4; i++) {
+        Row row = a[i][0] * rows[0] + a[i][1] * rows[1] + a[i][2] * rows[2] + a[i][3] * rows[3];
+        memcpy(p[i], &row, sizeof row);
+    }
     return p;
 }
 
