@@ -103,9 +103,10 @@ template <class... Arguments> constexpr unsigned signature_of()
 template <class... Arguments>
 Reply send(const void *receiver, Name name, const Arguments &...arguments)
 {
-    using Function = void *(*)(decltype(as_word(arguments))...);
+    /* Methods whose arguments end with "..." must be told whether there are doubles: only a call
+     * that is variadic, too, does so. All others take it as well. */
     auto code = zolpa_checked(receiver, name.text, name.form, signature_of<Arguments...>());
-    return Reply(reinterpret_cast<Function>(code)(as_word(arguments)...));
+    return Reply(reinterpret_cast<ZL_ANY_CODE>(code)(as_word(arguments)...));
 }
 
 /* Adds a method at run time together with what it takes, so that sends to it are checked. */
