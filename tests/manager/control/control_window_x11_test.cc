@@ -201,7 +201,7 @@ TEST_F(ControlWindow, WaitingCostsNoTime)
     ASSERT_EQ(system("(sleep 1.5; xdotool key a) &"), 0);
     clock_t start = clock();
     EXPECT_EQ(next_events(1), Strings{"'a'"});
-    EXPECT_LT(double(clock() - start) / CLOCKS_PER_SEC, 0.02); // a busy machine takes a share
+    EXPECT_LT(double(clock() - start) / CLOCKS_PER_SEC, 0.005);
 }
 
 TEST_F(ControlWindow, PastesTheSelection)
