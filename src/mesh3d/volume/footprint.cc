@@ -3,6 +3,7 @@
 #include "zolpa/mesh3d/footprint.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <span>
 #include <vector>
 

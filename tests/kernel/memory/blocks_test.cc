@@ -1,5 +1,6 @@
 // Trees, heaps, block managers, the string pool and the stack of chunks.
 #include <algorithm>
+#include <climits>
 #include <cstdlib>
 #include <cstring>
 #include <gtest/gtest.h>
