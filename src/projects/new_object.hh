@@ -8,9 +8,8 @@ namespace zl
 
 inline void *add_new_object(CLASS *isa, const char *name)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
-    INSTANCE *object = isa ? send(isa, "new-instance", name) : Reply(nullptr);
+    ZL_RECEIVER(PROJECT);
+    INSTANCE *object = isa ? send(isa, "new-instance", name) : nullptr;
     return self.done_if(object && send(self, "set-object", object));
 }
 

@@ -120,8 +120,8 @@ void *set_up_declared(void (*describe)(ProjectSetup &));
     {                                                                                              \
         return zl::set_up_declared(describe_##c_function);                                         \
     }                                                                                              \
-    static const zl::ProjectDeclaration record_of_##c_function = {project_name, #c_function,       \
-                                                                  c_function, zl::offer};          \
+    static const zl::ProjectDeclaration record_of_##c_function = {                                 \
+        project_name, #c_function, zl::method_entry<c_function>, zl::offer};                       \
     [[gnu::section("zl_projects"),                                                                 \
       gnu::used]] static const zl::ProjectDeclaration *const declaration_of_##c_function =         \
         &record_of_##c_function;                                                                   \
@@ -134,8 +134,7 @@ void *set_up_declared(void (*describe)(ProjectSetup &));
                   #c_function " is not the C name of " #Class " " method_name);                    \
     static zl::ProjectMethodDeclaration method_of_##c_function = {                                 \
         project_name,                                                                              \
-        {&Class, method_name, reinterpret_cast<ZL_CODE>(c_function), method_flags,                 \
-         zl::signature_of(c_function)}};                                                           \
+        {&Class, method_name, ZL_ENTRY(c_function), method_flags, zl::signature_of(c_function)}};  \
     [[gnu::section("zl_project_methods"),                                                          \
       gnu::used]] static const zl::ProjectMethodDeclaration *const declaration_of_##c_function =   \
         &method_of_##c_function
@@ -144,5 +143,5 @@ void *set_up_declared(void (*describe)(ProjectSetup &));
 #define ZL_METHOD_ROW(Class, method_name, c_function)                                              \
     METHOD_DESCR                                                                                   \
     {                                                                                              \
-        &Class, method_name, reinterpret_cast<ZL_CODE>(c_function)                                 \
+        &Class, method_name, ZL_ENTRY(c_function)                                                  \
     }

@@ -353,8 +353,7 @@ void set_defaults()
 
 extern "C" void *graphicrecorder_set_stddev()
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     graphicdevice_define_stddev(self, unset);
     current = static_cast<State *>(self->dev_info);
     return self.done();
@@ -363,8 +362,7 @@ ZL_METHOD(GraphicRecorder, "set-stddev", graphicrecorder_set_stddev, 0);
 
 extern "C" void *graphicrecorder_get_pick_pos(double *x, double *y, int *code)
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     static int answered;
     Pick pick = {0, 0, 1002};
     auto &picks = static_cast<State *>(self->dev_info)->owner->picks;
@@ -381,8 +379,7 @@ ZL_METHOD(GraphicRecorder, "get-pick-pos", graphicrecorder_get_pick_pos, 0);
 
 extern "C" void *graphicrecorder_free()
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     if (self == standard_graphic_device) graphicdevice_define_stddev(nullptr, nullptr);
     delete static_cast<State *>(self->dev_info);
     send(self, "^free");

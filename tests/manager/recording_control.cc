@@ -249,8 +249,7 @@ void unset(CONTROLDEVICE *)
 
 extern "C" void *controlrecorder_set_stddev()
 {
-    Self<CONTROLDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CONTROLDEVICE);
     controldevice_define_stddev(self, unset);
     current = static_cast<State *>(self->info);
     return self.done();

@@ -138,8 +138,8 @@ typedef void *(*ZL_ANY_CODE)();
 
 /* The first and the last statement of every method written in C. start_method answers the receiver,
  * or NULL when it is of the wrong kind: 1 allows classes, 2 instances, 3 both. */
-void *start_method(int kinds);
-void end_method(const void *result);
+void *start_method(int kinds) ZL_NOTHROW;
+void end_method(const void *result) ZL_NOTHROW;
 
 extern CALL_FRAME *zolpa_stack ZL_SYMBOL(zolpa_stack);
 extern int g_trace ZL_SYMBOL(g_trace);             /* print every send, method start and end */

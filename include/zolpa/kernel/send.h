@@ -45,6 +45,7 @@ class Reply
 {
 public:
     explicit Reply(void *value) : value(value) {}
+    Reply(std::nullptr_t) : value(nullptr) {}
     template <class Record> operator Record *() const { return static_cast<Record *>(value); }
     explicit operator bool() const { return value != nullptr; }
     template <class Record> bool operator==(Record *other) const { return value == other; }

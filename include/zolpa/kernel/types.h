@@ -14,6 +14,9 @@
  * that C cannot spell, so that a client's own `Input` or `g_time` never takes its place. */
 #define ZL_SYMBOL(name) __asm__("zolpa." #name)
 
+/* Promises C++ callers that a function throws nothing, which makes them shorter. */
+#define ZL_NOTHROW __attribute__((nothrow))
+
 /* Marks small functions that callers see whole. src/math/linear/exported.cc gives it another value,
  * to export them as well. */
 #ifndef ZL_INLINE

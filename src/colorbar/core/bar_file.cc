@@ -296,8 +296,7 @@ bool transfer(COLORBAR *bar, const char *path, int mode)
 
 extern "C" void *colorbar_xdr(XDR *xdrs)
 {
-    Self<COLORBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORBAR);
     Record record(self, xdrs);
     if (!record.code()) return self.done(nullptr);
     if (!xdr::writes(xdrs)) record.put_into(self);
@@ -325,8 +324,7 @@ ZL_METHOD(Colorbar, "read-file", colorbar_read_file, changes);
 /// Reads or writes the file that was chosen in the list, and hides that.
 extern "C" void *colorbar_readwrite(FILELIST *list)
 {
-    Self<COLORBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORBAR);
     if (!list) return self.done();
     transfer(self, list->result, list->open_mode & (omRead | omWrite | omPacked));
     g_hide_layer(reinterpret_cast<ITEM *>(list));

@@ -153,8 +153,7 @@ void zl::copy_settings(const COLORBAR *from, COLORBAR *to)
 /// Makes a bar that blends blue at 0 into red at 1.
 extern "C" void *colorbar_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     COLORBAR *bar = send(self, "^new-instance", name);
     if (!bar) return self.fail("Colorbar new-instance: superclass call failed.");
     set_defaults(bar);
@@ -172,8 +171,7 @@ ZL_METHOD(Colorbar, "new-instance", colorbar_new_instance, 0);
 
 extern "C" void *colorbar_free()
 {
-    Self<COLORBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORBAR);
     g_colorbar_moduleinst_remove(self);
     discard(self->module_choice);
     discard(self->module_group);
@@ -193,8 +191,7 @@ ZL_METHOD(Colorbar, "free", colorbar_free, 0);
 /// line_start.
 extern "C" void *colorbar_softcopy(COLORBAR *target)
 {
-    Self<COLORBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORBAR);
     COLORBAR *copy = send(self, "^softcopy", target);
     if (!g_has_superclass(copy, Colorbar))
         return self.fail("colorbar_softcopy: superclass method failed");
@@ -213,8 +210,7 @@ ZL_METHOD(Colorbar, "softcopy", colorbar_softcopy, METHOD_UPDATES);
 
 extern "C" void *colorbar_get_info(INSTANCE *list)
 {
-    Self<COLORBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORBAR);
     send(self, "^get-info", list);
     InfoLines add(list);
     add(format("range : %g to %g", self->min, self->max));
@@ -231,8 +227,7 @@ ZL_METHOD(Colorbar, "get-info", colorbar_get_info, METHOD_UPDATES);
 /// makes it, as a copy of the default bar with this title. The bar belongs to the library.
 extern "C" void *colorbar_get_stdcolorbar(const void *key, const char *title)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (!has_default()) return self.done(nullptr);
     COLORBAR *bar = find_standard(key);
     if (!bar && (bar = new_standard(key, copy_of_default))) store_optional(bar->title, title);
@@ -247,8 +242,7 @@ extern "C" void *colorbar_set_default(VEC3 *position, double height, double widt
                                       double min, double max, int count, const double *values,
                                       const void *key, const char *title)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     COLORBAR *bar = bar_to_set(key, title, plain_defaults);
     if (!bar) return self.done(nullptr);
     if (position) send(bar, "set-position", position);
@@ -267,8 +261,7 @@ ZL_METHOD(Colorbar, "set-default", colorbar_set_default, 0);
 extern "C" void *colorbar_set_default_min_max(double min, double max, const void *key,
                                               const char *title)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     COLORBAR *bar = bar_to_set(key, title, copy_of_default);
     if (!bar) return self.done(nullptr);
     send(bar, "set-min", min);
@@ -282,8 +275,7 @@ ZL_METHOD(Colorbar, "set-default-min-max", colorbar_set_default_min_max, 0);
 extern "C" void *colorbar_set_default_values(int count, const double *values, const void *key,
                                              const char *title)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     COLORBAR *bar = bar_to_set(key, title, copy_of_default);
     if (bar) set_values(bar, count, values);
     return self.done(bar);

@@ -330,8 +330,7 @@ std::vector<CB_DISPLAY_ENTRY> display_colorbars;
 /// Has the bar drawn on the standard graphic device when this frame ends, if it is switched on.
 extern "C" void *colorbar_display()
 {
-    Self<COLORBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORBAR);
     if (!(self->display & CB_SHOWN)) return self.done();
     const CB_DISPLAY_ENTRY entry = {self, graphic_device()};
     if (!entry.device) return self.fail("colorbar_display: no dev");
@@ -347,8 +346,7 @@ ZL_METHOD(Colorbar, "display", colorbar_display, METHOD_UPDATES);
 /// after every frame; so does a client that draws frames by itself.
 extern "C" void *colorbar_display_instances()
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (display_colorbars.empty()) return self.done();
     if (!graphic_device()) return self.fail("colorbar_display: no dev");
     for (auto [bar, device] : std::exchange(display_colorbars, {})) {
@@ -364,8 +362,7 @@ ZL_METHOD(Colorbar, "display-instances", colorbar_display_instances, 0);
 /// Draws the bar at once on the standard graphic device.
 extern "C" void *colorbar_do_display()
 {
-    Self<COLORBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORBAR);
     GRAPHICDEVICE *dev = graphic_device();
     if (!dev) return self.fail("");
     return draw(self, dev) ? self.done() : self.fail("Colorbar do-display: begin texture failed.");

@@ -8,8 +8,7 @@ ZL_CLASS(ColorbarModule, Root, COLORBARMODULE);
 
 extern "C" void *colorbarmodule_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     COLORBARMODULE *made = send(self, "^new-instance", name);
     return made ? self.done(made)
                 : self.fail("ColorbarModule new-instance: superclass call failed.");
@@ -18,8 +17,7 @@ ZL_METHOD(ColorbarModule, "new-instance", colorbarmodule_new_instance, 0);
 
 extern "C" void *colorbarmodule_free()
 {
-    Self<COLORBARMODULE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORBARMODULE);
     watch(self->colorbar, nullptr);
     return self.done(send(self, "^free"));
 }
@@ -36,8 +34,7 @@ ZL_METHOD(ColorbarModule, "xdr", colorbarmodule_xdr, 0);
 /// Tells the module which bar uses it. The module holds no reference to the bar.
 extern "C" void *colorbarmodule_set_colorbar(COLORBAR *bar)
 {
-    Self<COLORBARMODULE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORBARMODULE);
     watch(self->colorbar, bar);
     return self.done();
 }

@@ -195,8 +195,7 @@ CBM_HANDLER *g_colorbar_modulehandler_for_class(COLORBAR *bar, CLASS *module_cla
 /// Offers the user a module class, given by the address of its variable.
 extern "C" void *colorbar_add_module(CLASS **module_class)
 {
-    Self<COLORBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORBAR);
     if (module_class) g_colorbar_add_module(self, *module_class);
     return self.done();
 }
@@ -205,8 +204,7 @@ ZL_METHOD(Colorbar, "add-module", colorbar_add_module, 0);
 /// Offers the user module classes: an array of addresses of their variables that ends with NULL.
 extern "C" void *colorbar_add_modules(CLASS ***classes)
 {
-    Self<COLORBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORBAR);
     for_classes<COLORBAR>(self, classes, g_colorbar_add_module);
     return self.done();
 }
@@ -216,8 +214,7 @@ ZL_METHOD(Colorbar, "add-modules", colorbar_add_modules, 0);
 /// class stays in use.
 extern "C" void *colorbar_remove_module(CLASS **module_class)
 {
-    Self<COLORBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORBAR);
     if (module_class) g_colorbar_remove_module(self, *module_class);
     return self.done();
 }
@@ -227,8 +224,7 @@ ZL_METHOD(Colorbar, "remove-module", colorbar_remove_module, 0);
 /// NULL.
 extern "C" void *colorbar_remove_modules(CLASS ***classes)
 {
-    Self<COLORBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORBAR);
     for_classes<COLORBAR>(self, classes, g_colorbar_remove_module);
     return self.done();
 }

@@ -59,16 +59,14 @@ void store_positive(double &field, double value)
 
 template <class Value> void *run_setter(void (*set)(COLORBAR *, Value), Value value)
 {
-    Self<COLORBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORBAR);
     set(self, value);
     return self.done();
 }
 
 template <class Field> void *run_getter(Field COLORBAR::*field, Field *out)
 {
-    Self<COLORBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORBAR);
     if (!out) return self.fail("Colorbar: NULL pointer for the value");
     memcpy(out, &(static_cast<COLORBAR *>(self)->*field), sizeof *out);
     return self.done();
@@ -123,8 +121,7 @@ SETTING(texture_resolution, "texture-resolution", int, texture_resolution, store
 /// Switches the drawing of the bar on or off.
 extern "C" void *colorbar_on_off()
 {
-    Self<COLORBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORBAR);
     self->display ^= CB_SHOWN;
     update(self->button_group);
     refresh(self);
@@ -135,8 +132,7 @@ ZL_METHOD(Colorbar, "on-off", colorbar_on_off, 0);
 /// Stores 1 when the editor does NOT offer the settings of isolines, else 0.
 extern "C" void *colorbar_has_isoline_support(int *answer)
 {
-    Self<COLORBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORBAR);
     if (answer) *answer = !self->line_editing;
     return self.done();
 }
@@ -145,8 +141,7 @@ ZL_METHOD(Colorbar, "has-isoline-support", colorbar_has_isoline_support, 0);
 /// Stores 1 when the editor does NOT offer opacities, else 0.
 extern "C" void *colorbar_has_opacity_support(int *answer)
 {
-    Self<COLORBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORBAR);
     if (answer) *answer = !self->opacity_editing;
     return self.done();
 }
@@ -197,8 +192,7 @@ ZL_METHOD(Colorbar, "get-flags", colorbar_get_flags, 0);
 /// CB_TOGGLE_BITS.
 extern "C" void *colorbar_change_flags(int mode, int bits)
 {
-    Self<COLORBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORBAR);
     g_colorbar_change_flags(self, mode, bits);
     return self.done();
 }
@@ -261,8 +255,7 @@ ZL_METHOD(Colorbar, "set-module-inst", colorbar_set_module_inst, changes);
 /// Stores the class of the bar's module, or NULL.
 extern "C" void *colorbar_get_module(CLASS **module_class)
 {
-    Self<COLORBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORBAR);
     if (module_class) *module_class = self->module ? self->module->isa : nullptr;
     return self.done();
 }
@@ -283,8 +276,7 @@ namespace
 
 void *mark_outdated(int flags, bool redraws)
 {
-    Self<COLORBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORBAR);
     self->texture_flags |= flags;
     if (redraws) request_redraw();
     return self.done();
@@ -404,16 +396,11 @@ void run_tag(COLORBAR *bar, int tag, va_list &values)
 
 } // namespace
 
-/// Changes many settings at once: tags (CB_MIN_MAX ...) with their values, then CB_END. C++ callers
-/// send this with ZOLPA, too.
-extern "C" void *colorbar_setup(int first_tag, ...)
+static void *store_tags(int tag, va_list &values)
 {
-    Self<COLORBAR> self(on_instance);
-    if (!self) return self.refuse();
-    va_list values;
-    va_start(values, first_tag);
+    ZL_RECEIVER(COLORBAR);
     bool changed = false;
-    for (int tag = first_tag; tag != CB_END; tag = va_arg(values, int)) {
+    for (; tag != CB_END; tag = va_arg(values, int)) {
         const int outdates = store_tag(self, tag, values);
         if (outdates < 0) {
             run_tag(self, tag, values);
@@ -422,11 +409,21 @@ extern "C" void *colorbar_setup(int first_tag, ...)
         self->texture_flags |= outdates;
         changed = true;
     }
-    va_end(values);
     if (!changed) return self.done();
     update_editor(self);
     request_redraw();
     return self.done();
+}
+
+/// Changes many settings at once: tags (CB_MIN_MAX ...) with their values, then CB_END. C++ callers
+/// send this with ZOLPA, too.
+extern "C" void *colorbar_setup(int first_tag, ...)
+{
+    va_list values;
+    va_start(values, first_tag);
+    void *bar = guarded("colorbar_setup", [&] { return store_tags(first_tag, values); });
+    va_end(values);
+    return bar;
 }
 ZL_METHOD(Colorbar, "setup", colorbar_setup, changes);
 
@@ -434,8 +431,7 @@ ZL_METHOD(Colorbar, "setup", colorbar_setup, changes);
 
 extern "C" void *colorbar_get_rclist()
 {
-    Self<CLASS> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_both);
     COLORBAR_SETTINGS &all = g_colorbar_settings;
     const struct {
         const char *key;
@@ -460,8 +456,7 @@ ZL_METHOD(Colorbar, "get-rclist", colorbar_get_rclist, 0);
 
 extern "C" void *colorbar_resource(RC_ITEM *item, G_LIST *list)
 {
-    Self<CLASS> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_both);
     return self.done_if(take_setting("/Colorbar", item, list));
 }
 ZL_METHOD(Colorbar, "resource", colorbar_resource, 0);

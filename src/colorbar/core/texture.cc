@@ -181,8 +181,7 @@ int g_colorbar_get_texture_coord(COLORBAR *bar, GRAPHICDEVICE *dev, double value
 extern "C" void *colorbar_add_texture_extension(const CB_TEXTURE_EXTENSION *extension,
                                                 int *coordinate)
 {
-    Self<COLORBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORBAR);
     if (!extension || !coordinate) return self.fail("colorbar_add_texture_extension: NULL pointer");
     *coordinate = -1;
     if (const CB_TEXTURE_EXTENSION *known = Extensions{self}.find(extension->fill)) {
@@ -204,8 +203,7 @@ ZL_METHOD(Colorbar, "add-texture-extension", colorbar_add_texture_extension, 0);
 /// another one may change.
 extern "C" void *colorbar_remove_texture_extension(CB_TEXTURE_FILL fill)
 {
-    Self<COLORBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORBAR);
     CB_TEXTURE_EXTENSION *found = Extensions{self}.find(fill);
     if (!found) return self.done(nullptr);
     const int last = --self->extension_count;

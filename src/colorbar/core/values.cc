@@ -155,8 +155,7 @@ const char *zl::value_name(const COLORBAR *bar, int index)
 // What the ruler of the distinguished values tells the bar.
 extern "C" void *colorbar_catch_vme_msg(int code, const int *id)
 {
-    Self<COLORBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORBAR);
     const int index = id ? index_of(self, *id) : -1;
     const Marks marks(self->values_editor);
     if (code == MR_CREATED && id) {
@@ -184,8 +183,7 @@ ZL_METHOD(Colorbar, "catch-vme-msg", colorbar_catch_vme_msg, 0);
 /// line. "v value 1 r g b 1" colours a distinguished value, V prints them all.
 extern "C" void *colorbar_parse_command()
 {
-    Self<COLORBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORBAR);
     if (!run_command(self)) g_infobox(nullptr, "Error in string");
     refresh(self);
     return self.done();

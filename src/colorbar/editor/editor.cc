@@ -162,8 +162,7 @@ void make_button_group(COLORBAR *bar)
 // next request then makes another one.
 void *get_button(bool edits_lines, bool edits_opacity)
 {
-    Self<COLORBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORBAR);
     if (self->button) return self.done(self->button);
     if (!send(Manager, "get-stdmgr"))
         return self.fail("Colorbar button: standard manager not available.");
@@ -183,8 +182,7 @@ void *get_button(bool edits_lines, bool edits_opacity)
 
 void *show_layer(LAYER *COLORBAR::*which, double x, const char *failure)
 {
-    Self<COLORBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORBAR);
     LAYER *layer = static_cast<COLORBAR *>(self)->*which;
     if (!layer) return self.fail(failure);
     show_values(self);

@@ -132,8 +132,7 @@ ZL_METHOD(Cbm1c, "softcopy", cbm1c_softcopy, METHOD_UPDATES);
 // Version 1 has no opacity.
 extern "C" void *cbm1c_xdr(XDR *xdrs)
 {
-    Self<CBM1C> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CBM1C);
     int version = 2;
     if (!g_xdr_version(xdrs, &version)) return self.done(nullptr);
     CBM1C coded = *self;
@@ -216,8 +215,7 @@ ZL_METHOD(Cbm2ci, "softcopy", cbm2ci_softcopy, METHOD_UPDATES);
 // Version 1 has no opacities.
 extern "C" void *cbm2ci_xdr(XDR *xdrs)
 {
-    Self<CBM2CI> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CBM2CI);
     int version = 2;
     if (!g_xdr_version(xdrs, &version)) return self.done(nullptr);
     const bool is_old = version < 2;

@@ -96,8 +96,7 @@ void copy_numbers(const CBMHSV *from, CBMHSV *to)
 
 void *set_in_bar(double COLORBAR::*field, double value)
 {
-    Self<CBMHSVOLD> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CBMHSVOLD);
     if (!self->colorbar) return self.fail("Cbmhsvold: the module has no colorbar.");
     self->colorbar->*field = value;
     show_change<CBMHSVOLD>(self);
@@ -106,8 +105,7 @@ void *set_in_bar(double COLORBAR::*field, double value)
 
 void *get_from_bar(double COLORBAR::*field, double without_bar, double *value)
 {
-    Self<CBMHSVOLD> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CBMHSVOLD);
     if (value) *value = self->colorbar ? self->colorbar->*field : without_bar;
     return self.done();
 }
@@ -151,8 +149,7 @@ ZL_MODULE_NUMBER(CbmHsv, cbmhsv, CBMHSV, value, "value");
 
 extern "C" void *cbmhsv_free()
 {
-    Self<CBMHSV> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CBMHSV);
     watch(self->filter_editor, nullptr);
     discard_panel<CBMHSV>(self);
     send(self->filter, "delete");
@@ -186,8 +183,7 @@ ZL_METHOD(CbmHsv, "check-filter", cbmhsv_check_filter, METHOD_UPDATES);
 /// Takes over the caller's reference to a filter curve. The previous curve is then the caller's.
 extern "C" void *cbmhsv_set_filter_spline(SPLINE1D *curve)
 {
-    Self<CBMHSV> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CBMHSV);
     if (!g_has_superclass(curve, Spline1d)) return self.fail("Cbmhsv set-filter-spline: no spline");
     self->filter = curve;
     show_filter(self);
@@ -215,8 +211,7 @@ ZL_METHOD(CbmHsv, "softcopy", cbmhsv_softcopy, METHOD_UPDATES);
 
 extern "C" void *cbmhsv_xdr(XDR *xdrs)
 {
-    Self<CBMHSV> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CBMHSV);
     const bool reads = !xdr::writes(xdrs);
     int version = 1;
     CBMHSV coded = *self;
@@ -290,8 +285,7 @@ ZL_METHOD(CbmHsvOld, "get-range", cbmhsvold_get_range, METHOD_UPDATES);
 // Its panel edits fields of the bar, and can't stay when that goes.
 extern "C" void *cbmhsvold_set_colorbar(COLORBAR *bar)
 {
-    Self<CBMHSVOLD> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CBMHSVOLD);
     if (bar != self->colorbar) discard_panel<CBMHSVOLD>(self);
     return self.done(send(self, "^set-colorbar", bar));
 }
@@ -322,8 +316,7 @@ ZL_METHOD(CbmHsvOld, "softcopy", cbmhsvold_softcopy, METHOD_UPDATES);
 
 extern "C" void *cbmhsvold_xdr(XDR *xdrs)
 {
-    Self<CBMHSVOLD> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CBMHSVOLD);
     int version = 1;
     double saturation = self->saturation, value = self->value;
     if (!(g_xdr_version(xdrs, &version) && g_xdr_superclass(xdrs, self) &&

@@ -67,8 +67,7 @@ ITEM *panel_of(Record *mapping, ITEM *(*make)(Record *), controls::Members kept 
 
 inline void *describe(CBM_DESCR *out, const char *text, const CBM_DESCR &rest)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (!out) return self.fail("ColorbarModule get-descr: no record");
     *out = rest;
     out->module_class = self;
@@ -80,8 +79,7 @@ inline void *describe(CBM_DESCR *out, const char *text, const CBM_DESCR &rest)
 template <class Record, class Prepare>
 void *new_module(const char *name, const char *failure, Prepare prepare)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     Record *mapping = send(self, "^new-instance", name);
     if (!mapping) return self.fail(failure);
     const WithoutWindow quiet;
@@ -92,8 +90,7 @@ void *new_module(const char *name, const char *failure, Prepare prepare)
 // For modules that own nothing but their panel.
 template <class Record> void *free_module()
 {
-    Self<Record> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Record);
     discard_panel<Record>(self);
     return self.done(send(self, "^free"));
 }
@@ -101,21 +98,19 @@ template <class Record> void *free_module()
 // `copy` gets the receiver and the target.
 template <class Record, class Copy> void *copy_module(Record *target, CLASS *isa, Copy copy)
 {
-    Self<Record> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Record);
     target = send(self, "^softcopy", target);
     if (!g_has_superclass(target, isa))
         return self.fail("ColorbarModule softcopy: the target is of another class");
     if (target == self) return self.done();
-    copy(static_cast<Record *>(self), target);
+    copy(self, target);
     show_change(target);
     return self.done(target);
 }
 
 template <class Record, class Field> void *set_field(Field Record::*field, const Field *value)
 {
-    Self<Record> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Record);
     if (!value) return self.fail("ColorbarModule: NULL pointer for the value");
     memmove(&(static_cast<Record *>(self)->*field), value, sizeof *value);
     show_change<Record>(self);
@@ -124,8 +119,7 @@ template <class Record, class Field> void *set_field(Field Record::*field, const
 
 template <class Record, class Field> void *get_field(Field Record::*field, Field *value)
 {
-    Self<Record> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Record);
     if (!value) return self.fail("ColorbarModule: NULL pointer for the value");
     memcpy(value, &(static_cast<Record *>(self)->*field), sizeof *value);
     return self.done();

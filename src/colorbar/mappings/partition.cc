@@ -304,8 +304,7 @@ template <class Partition> ITEM *panel(Partition *partition)
 // `act` answers whether it succeeded, and has reported if not.
 template <class Partition, class Act> void *with_partition(Act act)
 {
-    Self<Partition> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Partition);
     return self.done_if(act(static_cast<Partition *>(self)));
 }
 
@@ -334,8 +333,7 @@ template <class Partition> void *make(const char *name)
 
 template <class Partition> void *release()
 {
-    Self<Partition> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Partition);
     clear_areas<Partition>(self);
     discard(self->editor);
     discard(self->area_choice);

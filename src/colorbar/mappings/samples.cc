@@ -118,8 +118,7 @@ constexpr int sample_count = std::size(samples);
 /// Fills the list with the names of the ready-made mappings.
 extern "C" void *xlist_colorbar_get_samples()
 {
-    Self<XLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(XLIST);
     send(self, "remove-list");
     for (int key = 0; key < sample_count; key++)
         send(self, "add-key-to-list", samples[key].name, key);
@@ -130,8 +129,7 @@ ZL_METHOD(XList, "colorbar-get-samples", xlist_colorbar_get_samples, 0);
 /// Gives the bar the ready-made mapping that was chosen in a list filled by "colorbar-get-samples".
 extern "C" void *colorbar_eval_samples_xlist(XLIST *list)
 {
-    Self<COLORBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORBAR);
     const int key = list && list->result ? list->result_key : -1;
     if (key >= 0 && key < sample_count) samples[key].apply(self);
     request_redraw();
@@ -142,8 +140,7 @@ ZL_METHOD(Colorbar, "eval-samples-xlist", colorbar_eval_samples_xlist, changes);
 /// Does what "eval-samples-xlist" does, and hides the layer of the list.
 extern "C" void *colorbar_eval_samples_layer(XLIST *list)
 {
-    Self<COLORBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORBAR);
     send(self, "eval-samples-xlist", list);
     if (list) g_hide_layer(reinterpret_cast<ITEM *>(list));
     return self.done();

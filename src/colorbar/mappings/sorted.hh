@@ -84,7 +84,7 @@ inline ITEM *mode_choice(void *mapping, int mode)
 // Makes a choice in a row of the panel show what a method has set.
 inline void show_in_row(ITEM *panel, const char *row_name, int value)
 {
-    ITEM *row = panel ? send(panel, "get-entry-by-name", row_name, 0) : Reply(nullptr);
+    ITEM *row = panel ? send(panel, "get-entry-by-name", row_name, 0) : nullptr;
     if (row) controls::show_choice(send(row, "get-entry", nullptr, ComboButton), value);
 }
 

@@ -215,8 +215,7 @@ ZL_METHOD(CbmXci, "new-instance", cbmxci_new_instance, 0);
 
 extern "C" void *cbmxci_free()
 {
-    Self<CBMXCI> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CBMXCI);
     edit_entry(self, -1);
     discard(self->editor);
     discard(self->color_sel);
@@ -257,8 +256,7 @@ ZL_METHOD(CbmXci, "softcopy", cbmxci_softcopy, METHOD_UPDATES);
 /// Says what happens beyond the ends of the table: CBM_ONCE, CBM_REPEAT or CBM_MIRROR.
 extern "C" void *cbmxci_set_mode(int mode)
 {
-    Self<CBMXCI> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CBMXCI);
     set_mode(self, mode);
     return self.done();
 }
@@ -267,8 +265,7 @@ ZL_METHOD(CbmXci, "set-mode", cbmxci_set_mode, changes);
 /// Adds an opaque entry, behind those with the same value.
 extern "C" void *cbmxci_add_icolor(const char *name, double value, const VEC3 *color)
 {
-    Self<CBMXCI> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CBMXCI);
     if (!color || !std::isfinite(value)) return self.fail("cbmxci add-icolor: no color or value");
     Row row = {new_entry, name};
     row.entry.value = value;
@@ -281,8 +278,7 @@ ZL_METHOD(CbmXci, "add-icolor", cbmxci_add_icolor, changes);
 // What the editor tells the table.
 extern "C" void *cbmxci_catch_me_msg(int code, const int *message)
 {
-    Self<CBMXCI> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CBMXCI);
     const int id = message ? *message : no_mark, index = index_of(self, id);
     if (index < 0 && (code == MR_ACTIVATED || code == MR_CHANGED || code == MR_DELETED))
         return self.fail("cbmxci catch-me-message: inconsistency: requested value not found.");
@@ -305,8 +301,7 @@ ZL_METHOD(CbmXci, "catch-me-msg", cbmxci_catch_me_msg, 0);
 /// table, when nothing can be read from it.
 extern "C" void *cbmxci_import_ascii(FILELIST *list)
 {
-    Self<CBMXCI> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CBMXCI);
     if (!list) return self.done();
     std::vector<Row> rows;
     const bool failed = list->result && !read_rows(list->result, rows);
@@ -319,8 +314,7 @@ ZL_METHOD(CbmXci, "import-ascii", cbmxci_import_ascii, changes);
 /// Writes the table into the text file chosen in the list; NULL when that fails.
 extern "C" void *cbmxci_export_ascii(FILELIST *list)
 {
-    Self<CBMXCI> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CBMXCI);
     if (!list) return self.done();
     auto write = [&](const char *path) { return write_rows(self, path); };
     const bool failed = list->result && !replace_file(list->result, write);
@@ -333,8 +327,7 @@ ZL_METHOD(CbmXci, "export-ascii", cbmxci_export_ascii, METHOD_UPDATES);
 // The mode stands before every entry. Version 1 has no opacities.
 extern "C" void *cbmxci_xdr(XDR *xdrs)
 {
-    Self<CBMXCI> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CBMXCI);
     const bool reads = !xdr::writes(xdrs);
     int version = 2;
     if (!g_xdr_version(xdrs, &version) || !g_xdr_superclass(xdrs, self)) return self.done(nullptr);
@@ -359,8 +352,7 @@ ZL_METHOD(CbmXci, "xdr", cbmxci_xdr, 0);
 
 extern "C" void *cbmxcin_xdr(XDR *xdrs)
 {
-    Self<CBMXCI> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CBMXCI);
     int version = 1;
     return self.done_if(g_xdr_version(xdrs, &version) && g_xdr_superclass(xdrs, self));
 }

@@ -61,8 +61,7 @@ void copy_state(GRAPHICDEVICE *source, GRAPHICDEVICE *target)
 /// Answers the target, or NULL.
 extern "C" void *graphicdevice_copy(GRAPHICDEVICE *target, const char *name)
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     if (!target) return self.fail("graphicdevice_copy: no target");
     if (is_class(target)) target = send(target, "new-instance", name);
     if (!target) return self.done(nullptr);

@@ -82,8 +82,7 @@ void zl::depth::install_recorders(GRAPHICDEVICE *dev)
 /// Answers the address of the mode, or NULL for anything else.
 extern "C" void *graphicdevice_set_grid_patch(int mode)
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     if (!is_mode(mode)) return self.fail("graphicdevice_set_grid_patch: unknown mode");
     self->grid_patch = std::min(mode, self->global_grid_patch);
     return self.done(&self->grid_patch);
@@ -94,8 +93,7 @@ ZL_METHOD(GraphicDevice, "set-grid-patch", graphicdevice_set_grid_patch, 0);
 /// textures take G_TEXTURE as G_PATCH. Answers the address of the limit, or NULL.
 extern "C" void *graphicdevice_set_glbl_gr_ptch(int mode)
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     if (!is_mode(mode)) return self.fail("graphicdevice_set_global_grid_patch: unknown mode");
     StandardDevice standard(self);
     if (mode == G_TEXTURE && self->attribute(G_MODE_ASK, G_TEXTURE_ABILITY, nullptr) != 1)
@@ -112,8 +110,7 @@ ZL_METHOD(GraphicDevice, "set-glbl-gr-ptch", graphicdevice_set_glbl_gr_ptch, 0);
 /// Changes from wire frames to patches and back. Answers the address of the mode.
 extern "C" void *graphicdevice_grid_patch()
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     send(self, "set-grid-patch", self->grid_patch == G_GRID ? G_PATCH : G_GRID);
     return self.done(&self->grid_patch);
 }
@@ -123,8 +120,7 @@ ZL_METHOD(GraphicDevice, "grid-patch", graphicdevice_grid_patch, 0);
 /// limit.
 extern "C" void *graphicdevice_global_grid_patch()
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     send(self, "set-glbl-gr-ptch", self->global_grid_patch == G_GRID ? G_PATCH : G_GRID);
     return self.done(&self->global_grid_patch);
 }

@@ -134,8 +134,7 @@ void graphicdevice_define_stddev(GRAPHICDEVICE *dev, void (*unset)(GRAPHICDEVICE
 
 extern "C" void *graphicdevice_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     GRAPHICDEVICE *dev = send(self, "^new-instance", name);
     if (!dev) return self.done(nullptr);
     fill_with_defaults(dev);
@@ -150,8 +149,7 @@ ZL_METHOD(GraphicDevice, "new-instance", graphicdevice_new_instance, 0);
 
 extern "C" void *graphicdevice_free()
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     if (self == standard_graphic_device) graphicdevice_define_stddev(nullptr, nullptr);
     forget_display_lists(self);
     if (self->zbuff_info) g_zbuff_free_info(self);
@@ -165,8 +163,7 @@ ZL_METHOD(GraphicDevice, "free", graphicdevice_free, 0);
 /// it, otherwise with plain X requests. Answers NULL, after a report, when there is no display.
 extern "C" void *graphicdevice_get_stddev()
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (standard_graphic_device)
         send(standard_graphic_device, "set-stddev");
     else
@@ -180,8 +177,7 @@ ZL_METHOD(GraphicDevice, "get-stddev", graphicdevice_get_stddev, 0);
 /// It is kept alive until another one takes its place.
 extern "C" void *graphicdevice_set_stddev()
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     return self.fail("Don't call set-stddev on class GraphicDevice!");
 }
 ZL_METHOD(GraphicDevice, "set-stddev", graphicdevice_set_stddev, 0);
@@ -200,8 +196,7 @@ ZL_METHOD(GraphicDevice, "supported", graphicdevice_supported, 0);
 /// Stores the version of what draws: that of OpenGL, or 1.0 for other devices.
 extern "C" void *graphicdevice_get_device_version(double *version)
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     *version = 1.0;
     return self.done();
 }
@@ -211,8 +206,7 @@ ZL_METHOD(GraphicDevice, "get-device-version", graphicdevice_get_device_version,
 /// none.
 extern "C" void *graphicdevice_get_info_string(char **text)
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     *text = nullptr;
     return self.done();
 }
@@ -250,8 +244,7 @@ ZL_METHOD(GraphicDevice, "set-output-quality", graphicdevice_set_output_quality,
 /// or that of a 0 when the pointer was outside. The device must be the standard one.
 extern "C" void *graphicdevice_get_pick_pos(double *, double *, int *)
 {
-    Self<GRAPHICDEVICE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE, on_both);
     return self.fail("get-pick-pos: not supported on this type of device");
 }
 ZL_METHOD(GraphicDevice, "get-pick-pos", graphicdevice_get_pick_pos, 0);

@@ -54,8 +54,7 @@ void make_white(VEC3 color)
 /// "store" and "load" deal with (SUPROP_MATERIAL ...).
 extern "C" void *suprop_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     SUPROP *suprop = send(self, "^new-instance", name);
     if (!suprop) return self.fail("suprop_new_instance: can't get instance");
     for (double *color : {suprop->line_color, suprop->text_color, suprop->point_color})
@@ -72,8 +71,7 @@ ZL_METHOD(Suprop, "new-instance", suprop_new_instance, 0);
 /// them.
 extern "C" void *suprop_store()
 {
-    Self<SUPROP> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SUPROP, on_both);
     GRAPHICDEVICE *device = graphic_device();
     if (!device) return self.fail("suprop_store: no standard GraphicDevice");
     SUPROP *suprop = self.is_class() ? send(self, "new-instance", device->name) : Reply(self);
@@ -87,8 +85,7 @@ ZL_METHOD(Suprop, "store", suprop_store, changes);
 /// Gives the enabled properties to the standard graphic device.
 extern "C" void *suprop_load()
 {
-    Self<SUPROP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SUPROP);
     GRAPHICDEVICE *device = graphic_device();
     if (!device) return self.fail("suprop_load: no standard GraphicDevice");
     for_each_enabled(self, [&](int type, auto &value) { set(device, type, value); });
@@ -102,8 +99,7 @@ ZL_METHOD(Suprop, "load", suprop_load, METHOD_UPDATES);
 /// texts and points, and the size of points.
 extern "C" void *suprop_enable_all()
 {
-    Self<SUPROP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SUPROP);
     self->enable = SUPROP_ALL;
     return self.done();
 }
@@ -113,8 +109,7 @@ ZL_METHOD(Suprop, "enable-all", suprop_enable_all, changes);
 
 extern "C" void *suprop_softcopy(SUPROP *target)
 {
-    Self<SUPROP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SUPROP);
     SUPROP *copy = send(self, "^softcopy", target);
     if (copy) copy_properties(self, copy);
     return self.done(copy);
@@ -124,8 +119,7 @@ ZL_METHOD(Suprop, "softcopy", suprop_softcopy, METHOD_UPDATES);
 /// Answers a copy, which is the caller's.
 extern "C" void *suprop_copy()
 {
-    Self<SUPROP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SUPROP);
     return self.done(send(self, "softcopy", nullptr));
 }
 ZL_METHOD(Suprop, "copy", suprop_copy, METHOD_UPDATES);
@@ -184,8 +178,7 @@ bool code_properties(XDR *xdrs, SUPROP *suprop)
 
 extern "C" void *suprop_xdr(XDR *xdrs)
 {
-    Self<SUPROP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SUPROP);
     SUPROP properties = *self;
     if (!code_properties(xdrs, &properties)) return self.done(nullptr);
     if (!xdr::writes(xdrs)) copy_properties(&properties, self);

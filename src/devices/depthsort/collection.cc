@@ -139,7 +139,7 @@ void g_zbuff_get_lightsources(GRAPHICDEVICE *dev, MATRIX44 projection)
 
 int g_zbuff_attribute(int mode, int type, void *data)
 {
-    auto exchange = [&](auto &value) {
+    auto exchange = [&](auto &value) -> int {
         if (mode != G_MODE_GET && mode != G_MODE_SET) return 0;
         if (!data) return error("g_zbuff_attribute: nil data pointer");
         void *kept = &value;

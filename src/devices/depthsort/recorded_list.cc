@@ -196,8 +196,7 @@ void g_zbuff_draw_unsorted()
 /// "close-displist". Not for a device that sorts by depth. Answers NULL on failure.
 extern "C" void *graphicdevice_open_displist()
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     if (open_dev) return self.fail("graphicdevice_open_displist: cannot handle 2 lists");
     if (self->move == g_move)
         return self.fail("graphicdevice_open_displist: _direct functions already in use");
@@ -214,8 +213,7 @@ ZL_METHOD(GraphicDevice, "open-displist", graphicdevice_open_displist, 0);
 /// The device draws again. The list is kept.
 extern "C" void *graphicdevice_close_displist()
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     if (open_dev != self)
         return self.fail("graphicdevice_close_displist: cannot handle 2 lists OR no list");
     exchange_operations(*open_dev, false);
@@ -227,8 +225,7 @@ ZL_METHOD(GraphicDevice, "close-displist", graphicdevice_close_displist, 0);
 /// Draws the closed list, as often as it is wanted.
 extern "C" void *graphicdevice_disp_displist()
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     if (open_dev == self) return self.fail("graphicdevice_disp_displist: the list is still open");
     StandardDevice standard(self);
     g_zbuff_draw_unsorted();
@@ -239,8 +236,7 @@ ZL_METHOD(GraphicDevice, "disp-displist", graphicdevice_disp_displist, 0);
 /// Empties the list.
 extern "C" void *graphicdevice_del_displist()
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     StandardDevice standard(self);
     g_zbuff_delete();
     return self.done();

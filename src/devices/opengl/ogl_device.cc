@@ -129,8 +129,7 @@ extern "C" void g_unset_graphic_gl(GRAPHICDEVICE *dev)
 /// "geometry" have that name, too.
 extern "C" void *graphicogl_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     GRAPHICDEVICE *dev = send(self, "^new-instance", name);
     if (!dev) return self.fail("Cannot create new GRAPHICOGL instance");
     flush_draw();
@@ -178,8 +177,7 @@ ZL_METHOD(GraphicOgl, "free", graphicogl_free, 0);
 
 extern "C" void *graphicogl_set_stddev()
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     graphicdevice_define_stddev(self, g_unset_graphic_gl);
     OGL_INFO *info = info_of(self);
     if (info == current_info_ogl || info->lost) return self.done();
@@ -196,8 +194,7 @@ ZL_METHOD(GraphicOgl, "set-stddev", graphicogl_set_stddev, 0);
 
 extern "C" void *graphicogl_supported(const char *display_name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (getenv("NoGraphicOgl")) return self.done(nullptr);
     VisListEntry *entry = g_vislist_entry(display_name);
     if (!entry) return self.done(nullptr);
@@ -255,8 +252,7 @@ void refuse_textures(GRAPHICDEVICE *dev)
 
 extern "C" void *graphicogl_set_grid_patch(int mode)
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     flush_draw();
     if (!send(self, "^set-grid-patch", mode)) return self.done(nullptr);
     if (!info_of(self)->lost) {
@@ -271,8 +267,7 @@ ZL_METHOD(GraphicOgl, "set-grid-patch", graphicogl_set_grid_patch, 0);
 
 extern "C" void *graphicogl_get_device_version(double *version)
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     *version = strtod(info_of(self)->version.c_str(), nullptr);
     return self.done();
 }
@@ -280,8 +275,7 @@ ZL_METHOD(GraphicOgl, "get-device-version", graphicogl_get_device_version, 0);
 
 extern "C" void *graphicogl_get_info_string(char **text)
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     const OGL_INFO &info = *info_of(self);
     *text = g_strdup(zl::format("vendor: %s\nversion: %s\nrenderer: %s", info.vendor.c_str(),
                                 info.version.c_str(), info.renderer.c_str())
@@ -299,8 +293,7 @@ extern "C" void *graphicogl_read_window(int x, int y, int width, int height, int
     static constexpr GLenum formats[] = {GL_COLOR_INDEX, GL_RED,       GL_GREEN,
                                          GL_BLUE,        GL_ALPHA,     GL_RGB,
                                          GL_RGBA,        GL_LUMINANCE, GL_LUMINANCE_ALPHA};
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     if (!format || !pixels || unsigned(*format) > G_LUMINANCE_ALPHA || width < 0 || height < 0)
         return self.fail("graphicogl_read_window: unknown format, or nowhere to put the pixels");
     if (info_of(self)->lost) return self.done(nullptr);
@@ -315,8 +308,7 @@ ZL_METHOD(GraphicOgl, "read-window", graphicogl_read_window, 0);
 
 extern "C" void *graphicogl_set_abort_mode(int on)
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     if (!send(self, "^set-abort-mode", on)) return self.done(nullptr);
     if (!info_of(self)->lost) set_abort_mode(*info_of(self), on ? abort_on : abort_off);
     return self.done();
@@ -325,8 +317,7 @@ ZL_METHOD(GraphicOgl, "set-abort-mode", graphicogl_set_abort_mode, 0);
 
 extern "C" void *graphicogl_set_output_quality(int quality)
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     if (info_of(self)->lost) return self.done();
     flush_draw();
     make_current(*info_of(self));

@@ -7,8 +7,7 @@ using namespace zl;
 
 extern "C" void *graphicogl_get_pick_pos(double *x, double *y, int *code)
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     if (self != standard_graphic_device) return self.fail("get-pick-pos: device is not stddev");
     auto *info = static_cast<OGL_INFO *>(self->dev_info);
     return self.done(wait_for_pick(info->display, info->parent, x, y, code));

@@ -112,8 +112,7 @@ int g_ogl_readdisplay(GRAPHICDEVICE *dev, OGL_INFO *device, void *request)
 extern "C" void *graphicogl_get_window(Display **display, int *screen, Window *window,
                                        Window *drawing)
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     const auto &info = *static_cast<OGL_INFO *>(self->dev_info);
     *display = info.display;
     *screen = info.screen;

@@ -136,8 +136,7 @@ void restore_image(GRAPHICDEVICE *dev, OGL_INFO &info, const SavedImage &image, 
 /// no picture, or when the window has another size since: then it is discarded.
 extern "C" void *graphicogl_output_state(int mode, double *rect)
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     if (!self->state || !self->dev_info) return self.done(nullptr);
     auto &info = *static_cast<OGL_INFO *>(self->dev_info);
     flush_draw();

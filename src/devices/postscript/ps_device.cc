@@ -125,8 +125,7 @@ extern "C" void g_unset_graphic_ps(GRAPHICDEVICE *dev)
 /// A device that writes files of that name, with the options of the resource files.
 extern "C" void *graphicps_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     GRAPHICDEVICE *dev = send(self, "^new-instance", name);
     if (!dev) return self.fail("Cannot create new GRAPHICPS instance");
     auto *info = new (std::nothrow) PS_INFO();
@@ -167,10 +166,9 @@ ZL_METHOD(GraphicPs, "free", graphicps_free, 0);
 /// becomes the standard graphic device.
 extern "C" void *graphicps_get_stddev()
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     GRAPHICDEVICE *dev = standard_ps ? Reply(standard_ps) : send(self, "new-instance", "zolpa");
-    return self.done(dev ? send(dev, "set-stddev") : Reply(nullptr));
+    return self.done(dev ? send(dev, "set-stddev") : nullptr);
 }
 ZL_METHOD(GraphicPs, "get-stddev", graphicps_get_stddev, 0);
 
@@ -188,8 +186,7 @@ ZL_METHOD(GraphicPs, "set-stddev", graphicps_set_stddev, 0);
 /// The name of the next file, of at most 255 characters. The files after it get numbers.
 extern "C" void *graphicps_set_filename(const char *name)
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     if (!take_file_name(info_of(self), name))
         return self.fail("graphicps_set_filename: no name, or too long a name");
     return self.done();
@@ -199,8 +196,7 @@ ZL_METHOD(GraphicPs, "set-filename", graphicps_set_filename, 0);
 /// Copies the file name into a buffer of 256 characters.
 extern "C" void *graphicps_get_filename(char *buffer)
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     if (!buffer) return self.fail("graphicps_get_filename: NULL argument");
     strcpy(buffer, info_of(self).file_name);
     return self.done();
@@ -210,8 +206,7 @@ ZL_METHOD(GraphicPs, "get-filename", graphicps_get_filename, 0);
 /// With 1 a display is told that it draws for a print button of its own.
 extern "C" void *graphicps_set_print_butt_flag(int flag)
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     info_of(self).print_button_flag = flag == 1;
     return self.done();
 }
@@ -220,8 +215,7 @@ ZL_METHOD(GraphicPs, "set-print-butt-flag", graphicps_set_print_butt_flag, 0);
 /// Stores what "set-print-butt-flag" was given, as 0 or 1.
 extern "C" void *graphicps_get_print_butt_flag(int *flag)
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     if (!flag) return self.fail("graphicps_get_print_butt_flag: NULL argument");
     *flag = info_of(self).print_button_flag;
     return self.done();
@@ -231,8 +225,7 @@ ZL_METHOD(GraphicPs, "get-print-butt-flag", graphicps_get_print_butt_flag, 0);
 /// G_GRID or G_PATCH: paper has no textures.
 extern "C" void *graphicps_set_glbl_gr_ptch(int mode)
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     if (mode != G_GRID && mode != G_PATCH)
         return self.fail("graphicps_set_glbl_gr_ptch: unknown mode");
     self->global_grid_patch = mode;
@@ -243,8 +236,7 @@ ZL_METHOD(GraphicPs, "set-glbl-gr-ptch", graphicps_set_glbl_gr_ptch, 0);
 
 extern "C" void *graphicps_get_rclist()
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     Options &o = info_of(self);
     G_LIST *list = inherited_settings();
     auto add = [&list]<class Value>(const char *name, Value &variable) {
@@ -276,8 +268,7 @@ ZL_METHOD(GraphicPs, "get-rclist", graphicps_get_rclist, 0);
 
 extern "C" void *graphicps_resource(RC_ITEM *item, G_LIST *list)
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     PS_INFO &info = info_of(self);
     const std::string_view key = item->identifier;
     bool is_taken = true;

@@ -146,7 +146,7 @@ Page lay_out(const PS_INFO &info, const Box &box)
 void fill_gamma_table(SPLINE1D *curve, std::array<unsigned char, gamma_steps> &table)
 {
     for (int i = 0; i < gamma_steps; i++) {
-        const double *value = curve ? send(curve, "eval", double(i) / gamma_steps) : Reply(nullptr);
+        const double *value = curve ? send(curve, "eval", double(i) / gamma_steps) : nullptr;
         const double level = value ? color_in_range(*value) : double(i) / (gamma_steps - 1);
         table[i] = static_cast<unsigned char>(level * 255 + 0.5);
     }

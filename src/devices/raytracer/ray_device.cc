@@ -260,8 +260,7 @@ void write_view(FILE *file, const DeviceState &state)
 /// A device that writes the file of that name.
 extern "C" void *graphicray_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     GRAPHICDEVICE *dev = send(self, "^new-instance", name);
     if (!dev) return self.fail("Cannot create new GRAPHICRAY instance");
     auto *info = new (std::nothrow) RAY_INFO(name ? name : "");

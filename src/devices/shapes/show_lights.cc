@@ -75,8 +75,7 @@ void draw_light(GRAPHICDEVICE *dev, const LIGHTSOURCE_DEV &light)
 /// Draws the lights that are on: an arrow for a direction, a ball for a position.
 extern "C" void *graphicdevice_show_lights()
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     GRAPHICDEVICE *dev = self;
     SavedAttribute<VEC3> line_color(dev, G_LINE_COLOR);
     SavedAttribute<SUPROP_DEV> surface(dev, G_PATCH_SUPROP);

@@ -81,8 +81,7 @@ extern "C" void g_unset_graphic_x11(GRAPHICDEVICE *dev)
 /// "geometry" have that name, too.
 extern "C" void *graphicx11_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     GRAPHICDEVICE *dev = send(self, "^new-instance", name);
     if (!dev) return self.fail("Cannot create new GRAPHICX11 instance");
     auto *info = new X11_INFO();
@@ -132,8 +131,7 @@ ZL_METHOD(GraphicX11, "set-stddev", graphicx11_set_stddev, 0);
 
 extern "C" void *graphicx11_get_pick_pos(double *x, double *y, int *code)
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     if (self != standard_graphic_device) return self.fail("get-pick-pos: device is not stddev");
     return self.done(wait_for_pick(info_of(self)->display, info_of(self)->window, x, y, code));
 }

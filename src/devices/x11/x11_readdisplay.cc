@@ -134,8 +134,7 @@ int g_x11_readdisplay(GRAPHICDEVICE *dev, X11_INFO *device, void *request)
 extern "C" void *graphicx11_get_window(Display **display, int *screen, Window *window,
                                        Window *drawing)
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     const auto &info = *static_cast<X11_INFO *>(self->dev_info);
     *display = info.display;
     *screen = info.entry->screen;

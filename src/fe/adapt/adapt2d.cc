@@ -20,8 +20,7 @@ ZL_CLASS(Adapt2d, Fe2d, ADAPT2D);
 /// Makes room for so many refine records. Those that are there stay.
 extern "C" void *adapt2d_refinement_alloc(int elements)
 {
-    Self<ADAPT2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ADAPT2D);
     if (self->refine && elements < self->number_of_elements)
         return self.fail("adapt2d-refinement-alloc: max_elements < nr_of_elements");
     if (!resize_records<ADAPT2D>(self, elements))
@@ -33,8 +32,7 @@ ZL_METHOD(Adapt2d, "refinement-alloc", adapt2d_refinement_alloc, changes);
 /// Makes room for so many points, and so many triangles with their refine records.
 extern "C" void *adapt2d_list_alloc(int points, int elements)
 {
-    Self<ADAPT2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ADAPT2D);
     if (self->borrowed) free_records<ADAPT2D>(self); // the triangles go back to their lender
     if (!send(self, "refinement-alloc", elements)) return self.done(nullptr);
     const bool resized = bool(send(self, "^list-alloc", points, elements));
@@ -46,8 +44,7 @@ ZL_METHOD(Adapt2d, "list-alloc", adapt2d_list_alloc, changes);
 /// Frees points, triangles and refine records.
 extern "C" void *adapt2d_list_free()
 {
-    Self<ADAPT2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ADAPT2D);
     free_records<ADAPT2D>(self);
     return self.done_if(send(self, "^list-free"));
 }
@@ -56,8 +53,7 @@ ZL_METHOD(Adapt2d, "list-free", adapt2d_list_free, changes);
 /// Gives back the room that is not in use. Subclasses do that themselves.
 extern "C" void *adapt2d_optimize_mem_send()
 {
-    Self<ADAPT2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ADAPT2D);
     if (self->isa != Adapt2d)
         send(self, "^optimize-mem-send");
     else
@@ -94,8 +90,7 @@ void reset_record(ADAPT2D *mesh, int element)
 /// Takes mark and history from a triangle. It will be bisected at its longest edge.
 extern "C" void *adapt2d_set_rfc_field(int element)
 {
-    Self<ADAPT2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ADAPT2D);
     if (!self->refine) {
         g_errorbox("no refine field\nsetting not possible", __FILE__, __LINE__, "tr->refine");
         return self.done(nullptr);
@@ -113,8 +108,7 @@ ZL_METHOD(Adapt2d, "set-rfc-field", adapt2d_set_rfc_field, changes);
 /// marking in the place of this method.
 extern "C" void *adapt2d_set_rfc_field_send()
 {
-    Self<ADAPT2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ADAPT2D);
     if (!has_sound_corners<ADAPT2D>(self) ||
         !send(self, "refinement-alloc", self->max_number_of_elements))
         return self.done(nullptr);
@@ -199,8 +193,7 @@ ZL_PROJECT_METHOD("grid-edit", Adapt2d, "mollify-send", adapt2d_mollify_send, ch
 /// As for `Triang2d`. The history of the refinement ends.
 extern "C" void *adapt2d_remove(int point)
 {
-    Self<ADAPT2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ADAPT2D);
     const int before = self->number_of_points;
     if (!send(self, "^remove", point)) return self.done(nullptr);
     if (self->number_of_points < before)
@@ -213,8 +206,7 @@ ZL_PROJECT_METHOD("tr2d-edit", Adapt2d, "remove", adapt2d_remove, changes);
 
 extern "C" void *adapt2d_get_info(INSTANCE *list)
 {
-    Self<ADAPT2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ADAPT2D);
     send(self, "^get-info", list);
     InfoLines add(list);
     add(format("refine field       : %s", self->refine ? "ON" : "NULL"));

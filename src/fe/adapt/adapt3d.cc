@@ -23,8 +23,7 @@ const TETRA_INFO g_tetra_info = {{{1, 2}, {0, 2}, {0, 1}, {0, 3}, {1, 3}, {2, 3}
 /// Makes room for so many points, and so many tetrahedra with their refine records.
 extern "C" void *adapt3d_list_alloc(int points, int elements)
 {
-    Self<ADAPT3D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ADAPT3D);
     if (self->borrowed) free_records<ADAPT3D>(self); // the tetrahedra go back to their lender
     if (!send(self, "^list-alloc", points, elements))
         return self.fail("adapt3d-list-alloc: triang3d_list-alloc failed");
@@ -38,8 +37,7 @@ ZL_METHOD(Adapt3d, "list-alloc", adapt3d_list_alloc, changes);
 /// Frees points, tetrahedra and refine records.
 extern "C" void *adapt3d_list_free()
 {
-    Self<ADAPT3D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ADAPT3D);
     if (!send(self, "^list-free")) return self.fail("a3-list-free: t3 failed");
     free_records<ADAPT3D>(self);
     return self.done();
@@ -99,8 +97,7 @@ ZL_METHOD(Adapt3d, "refine-init", adapt3d_refine_init, changes);
 /// As for `Triang3d`. The history of the refinement ends.
 extern "C" void *adapt3d_collect(double eps)
 {
-    Self<ADAPT3D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ADAPT3D);
     const int before = self->number_of_elements;
     if (!send(self, "^collect", eps)) return self.done(nullptr);
     if (self->refine && self->number_of_elements < before) send(self, "refine-init");

@@ -91,8 +91,7 @@ void coarsen(ADAPT2D *mesh, Remains<ADAPT2D> &remains, int e)
 /// The joined triangles have this flag afterwards. The last points and triangles fill the gaps.
 extern "C" void *adapt2d_coarsen_local()
 {
-    Self<ADAPT2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ADAPT2D);
     if (!has_records<ADAPT2D>(self)) {
         g_errorbox("coarsen: no coarsen without refine", __FILE__, __LINE__, "tr->refine");
         return self.done(nullptr);
@@ -115,8 +114,7 @@ ZL_METHOD(Adapt2d, "coarsen-local", adapt2d_coarsen_local, changes);
 /// Coarsens everywhere. Some triangles lose more than one level.
 extern "C" void *adapt2d_coarsen_global_send()
 {
-    Self<ADAPT2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ADAPT2D);
     if (!self->refine) {
         g_errorbox("coarsen-global: no coarsen without refine", __FILE__, __LINE__, "tr->refine");
         return self.done(nullptr);

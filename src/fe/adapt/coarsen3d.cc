@@ -176,8 +176,7 @@ private:
 /// and no half has G_NO_COARSEN. The last points and tetrahedra fill the gaps.
 extern "C" void *adapt3d_coarse_local()
 {
-    Self<ADAPT3D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ADAPT3D);
     if (!has_records<ADAPT3D>(self)) return self.fail("coarsen: no coarsen without refine");
     if (!can_be_coarsened<ADAPT3D>(self)) return self.done(nullptr);
     Coarsening(self).run();

@@ -32,15 +32,13 @@ double curvature_angle = 0.25;
 template <class... Arguments>
 void *mark_receiver(auto criterion, Space space, const Arguments &...arguments)
 {
-    Self<ADAPT2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ADAPT2D);
     return self.done_if(criterion(self, space, arguments...));
 }
 
 void *set_length(Length &length, double value, const char *complaint)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (!(value > 0)) return self.fail(complaint);
     length.value = value;
     return self.done();
@@ -48,8 +46,7 @@ void *set_length(Length &length, double value, const char *complaint)
 
 void *set_relative(Length &length, int relative)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     length.relative = relative != 0;
     return self.done();
 }
@@ -126,8 +123,7 @@ bool mark_and_draw(ADAPT2D *mesh, Marking marking, ITEM *panel)
 
 void *display_ball(Marking marking)
 {
-    Self<ADAPT2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ADAPT2D);
     if (!mark_and_draw(self, marking, send(Adapt2d, "get-ref-ball-interface")))
         return self.done(nullptr);
     const double place[] = {ball.centre[0], ball.centre[1], ball.centre[2], ball.radius};
@@ -137,15 +133,13 @@ void *display_ball(Marking marking)
 
 void *display_boundary(Marking marking)
 {
-    Self<ADAPT2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ADAPT2D);
     return self.done_if(mark_and_draw(self, marking, send(Adapt2d, "get-ref-bnd-interface")));
 }
 
 void *display_curvature(Marking marking, Space space)
 {
-    Self<ADAPT2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ADAPT2D);
     const std::optional<AngleRange> angles = bending_angles(self, space);
     if (!angles) return self.done(nullptr);
     ITEM *panel = send(Adapt2d, "get-ref-curv-interface", angles->min, angles->max);
@@ -178,7 +172,7 @@ ZL_PROJECT_METHOD("refine", Adapt2d, "set-ref-ball-send", adapt2d_set_ref_ball_s
 /// Makes "set-ref-ball-send" the criterion of all meshes, and displays what it marks, and the ball.
 extern "C" void *adapt2d_ref_ball_disp()
 {
-    return display_ball(adapt2d_set_ref_ball_send);
+    return display_ball(method_entry<adapt2d_set_ref_ball_send>);
 }
 ZL_PROJECT_METHOD("refine", Adapt2d, "ref-ball-disp", adapt2d_ref_ball_disp, changes);
 
@@ -200,7 +194,7 @@ ZL_PROJECT_METHOD("refine", Adapt2d, "set-ref-s3ball-send", adapt2d_set_ref_s3ba
 /// ball.
 extern "C" void *adapt2d_ref_s3ball_disp()
 {
-    return display_ball(adapt2d_set_ref_s3ball_send);
+    return display_ball(method_entry<adapt2d_set_ref_s3ball_send>);
 }
 ZL_PROJECT_METHOD("refine", Adapt2d, "ref-s3ball-disp", adapt2d_ref_s3ball_disp, changes);
 
@@ -248,7 +242,7 @@ ZL_PROJECT_METHOD("refine", Adapt2d, "set-ref-bnd-send", adapt2d_set_ref_bnd_sen
 /// Makes "set-ref-bnd-send" the criterion of all meshes, and displays what it marks.
 extern "C" void *adapt2d_ref_bnd_disp()
 {
-    return display_boundary(adapt2d_set_ref_bnd_send);
+    return display_boundary(method_entry<adapt2d_set_ref_bnd_send>);
 }
 ZL_PROJECT_METHOD("refine", Adapt2d, "ref-bnd-disp", adapt2d_ref_bnd_disp, changes);
 
@@ -270,7 +264,7 @@ ZL_PROJECT_METHOD("refine", Adapt2d, "set-ref-s3bnd-send", adapt2d_set_ref_s3bnd
 /// Makes "set-ref-s3bnd-send" the criterion of all meshes, and displays what it marks.
 extern "C" void *adapt2d_ref_s3bnd_disp()
 {
-    return display_boundary(adapt2d_set_ref_s3bnd_send);
+    return display_boundary(method_entry<adapt2d_set_ref_s3bnd_send>);
 }
 ZL_PROJECT_METHOD("refine", Adapt2d, "ref-s3bnd-disp", adapt2d_ref_s3bnd_disp, changes);
 
@@ -316,7 +310,7 @@ ZL_PROJECT_METHOD("refine", Adapt2d, "set-ref-curv-send", adapt2d_set_ref_curv_s
 /// Makes "set-ref-curv-send" the criterion of all meshes, and displays what it marks.
 extern "C" void *adapt2d_ref_curv_disp()
 {
-    return display_curvature(adapt2d_set_ref_curv_send, euclidean);
+    return display_curvature(method_entry<adapt2d_set_ref_curv_send>, euclidean);
 }
 ZL_PROJECT_METHOD("refine", Adapt2d, "ref-curv-disp", adapt2d_ref_curv_disp, changes);
 
@@ -337,15 +331,14 @@ ZL_PROJECT_METHOD("refine", Adapt2d, "set-ref-s3curv-send", adapt2d_set_ref_s3cu
 /// Makes "set-ref-s3curv-send" the criterion of all meshes, and displays what it marks.
 extern "C" void *adapt2d_ref_s3curv_disp()
 {
-    return display_curvature(adapt2d_set_ref_s3curv_send, spherical);
+    return display_curvature(method_entry<adapt2d_set_ref_s3curv_send>, spherical);
 }
 ZL_PROJECT_METHOD("refine", Adapt2d, "ref-s3curv-disp", adapt2d_ref_s3curv_disp, changes);
 
 /// To the class: sets the angle of the panel.
 extern "C" void *adapt2d_set_ref_curv_value(double angle)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (!(angle > 0 && angle <= pi))
         return self.fail("adapt2d_set_ref_curv_value: value must be in (0, pi]");
     curvature_angle = angle;
@@ -371,8 +364,7 @@ ZL_PROJECT_METHOD("refine", Adapt2d, "get-ref-curv-interface", adapt2d_get_ref_c
 /// To the class: lets the user pick the centre of the ball among the points of the current object.
 extern "C" void *button_set_ref_midpoint()
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     MANAGER *manager = send(Manager, "get-stdmgr");
     if (!manager) return self.fail("button_set_ref_midpoint: can't get mgr");
     CONTROLDEVICE *control = control_device();

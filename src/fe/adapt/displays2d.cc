@@ -72,8 +72,7 @@ void draw_level(GRAPHICDEVICE *device, const ADAPT2D *mesh, int e, const Vec3 &c
 /// yellow.
 extern "C" void *adapt2d_refine_display()
 {
-    Self<ADAPT2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ADAPT2D);
     if (!has_records<ADAPT2D>(self))
         return self.fail("adapt2d_refine_display: no refine field for display");
     GRAPHICDEVICE *device = graphic_device();

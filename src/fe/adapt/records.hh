@@ -61,8 +61,7 @@ template <class Mesh> void flag_all(Mesh *mesh, int flag)
 // The body of "xdr".
 template <class Mesh> void *code_receiver(XDR *xdrs, const char *record_type)
 {
-    Self<Mesh> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Mesh);
     const bool reads = xdrs->x_op == XDR_DECODE;
     int version = 1;
     if (!g_xdr_version(xdrs, &version) || !g_xdr_superclass(xdrs, self)) return self.done(nullptr);

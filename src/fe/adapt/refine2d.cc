@@ -151,8 +151,7 @@ private:
 
 void *refine_receiver()
 {
-    Self<ADAPT2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ADAPT2D);
     if (!has_records<ADAPT2D>(self)) {
         g_errorbox("refine: no refine criteria", __FILE__, __LINE__, "tr->refine");
         return self.done(nullptr);
@@ -182,8 +181,7 @@ ZL_METHOD(Adapt2d, "refine-local-send", adapt2d_refine_local_send, changes);
 /// Bisects every triangle at least once.
 extern "C" void *adapt2d_refine_global_send()
 {
-    Self<ADAPT2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ADAPT2D);
     if (!self->refine) send(self, "set-rfc-field-send");
     flag_all<ADAPT2D>(self, G_REFINE);
     return self.done_if(send(self, "refine-local"));

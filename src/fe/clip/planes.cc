@@ -237,8 +237,7 @@ ZL_METHOD(Root, "set-clip-multi-send", root_set_clip_multi_send, 0);
 /// been drawn.
 extern "C" void *root_clip_new_send()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     if (is_set_up) other_planes.push_front(current_plane());
     return self.done_if(is_set_up);
 }
@@ -248,8 +247,7 @@ ZL_METHOD(Root, "clip-new-send", root_clip_new_send, 0);
 /// drawn.
 extern "C" void *root_clip_next_send()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     if (!is_set_up) return self.done(nullptr);
     other_planes.push_back(current_plane());
     make_next_current();
@@ -260,8 +258,7 @@ ZL_METHOD(Root, "clip-next-send", root_clip_next_send, 0);
 /// Takes the current plane out of the list. Returns NULL for the last one, which stays.
 extern "C" void *root_clip_del_send()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     if (other_planes.empty()) return self.done(nullptr);
     make_next_current();
     return self.done();
@@ -273,8 +270,7 @@ extern "C" void *manager_set_clip_parm(double normal_x, double normal_y, double 
                                        double distance, double range, double position,
                                        double height, double mesh_width, double vect_length)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     std::ranges::copy(Equation{normal_x, normal_y, normal_z, distance}, g_plane_parm);
     scal_isoline.range = range;
     scal_isoline.position = position;
@@ -317,8 +313,7 @@ GROUP *new_clipping_group()
 
 extern "C" void *project_clipping_init(int)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     if (clipping_group || g_batch_mode) return self.done();
     MANAGER *manager = send(Manager, "get-stdmgr");
     if (!manager) return self.done(nullptr);
@@ -329,8 +324,7 @@ extern "C" void *project_clipping_init(int)
 
 extern "C" void *project_clipping_exit()
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     close_tool_layer(clipping_group);
     return self.done();
 }

@@ -61,8 +61,7 @@ template <class Fe> void *hardcopy(const char *refusal)
 template <class Fe>
 void *get_info(INSTANCE *list, const char *dimension_format, const char *order_format)
 {
-    Self<Fe> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Fe);
     send(self, "^get-info", list);
     send(list, "add-to-list", format(dimension_format, self->dimension_of_value).c_str());
     send(list, "add-to-list", format(order_format, self->polynomial_order).c_str());

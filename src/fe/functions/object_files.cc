@@ -52,8 +52,7 @@ template <class Fe> void tell_what_is_stored(const Fe *function)
 
 template <class Fe> void *code_receiver(XDR *xdrs)
 {
-    Self<Fe> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Fe);
     if (xdrs->x_op == XDR_FREE) return self.done();
     int version = 1;
     const bool coded =

@@ -51,8 +51,7 @@ template <class Fe> void widen_range(Fe *function, double *min, double *max)
 
 template <class Fe> void *get_min_max(double *min, double *max)
 {
-    Self<Fe> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Fe);
     if (!self->f)
         g_errorbox("No function pointer\nto evaluate", __FILE__, __LINE__, "self->f");
     else if (self->dimension_of_value < 1)
@@ -83,8 +82,7 @@ template <class Fe> void *get_dimension(int *dimension)
 
 template <class Fe> void *mix_point(int point, const int *others, int count)
 {
-    Self<Fe> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Fe);
     fe::VertexValues<Fe> values(self);
     if (!values.grow()) return self.fail("can't allocate memory for the values at new points");
     values.set_mean(point, {others, size_t(count)});

@@ -28,11 +28,11 @@ bool require_step_size(double step_size, double span)
 
 Reply new_path(CLASS *isa, const char *name, int steps)
 {
-    if (steps == INT_MAX) return error("too many steps"), Reply(nullptr);
+    if (steps == INT_MAX) return error("too many steps");
     Reply path = send(isa, "new-instance", name);
     if (!path || send(path, "list-alloc", steps + 1)) return path;
     send(path, "delete");
-    return Reply(nullptr);
+    return nullptr;
 }
 
 // ---- scenes
@@ -147,7 +147,7 @@ bool Drift::record(double time, double refinement)
     INSTANCE *before = state, *after = finer;
     if (time < last->time) std::swap(before, after); // the drift goes back in time
     if (TIMESTEP *step = send(last, "put", before, after, time)) last = step;
-    Made<INSTANCE> next = finer ? copy_of(finer) : Reply(nullptr);
+    Made<INSTANCE> next = finer ? copy_of(finer) : nullptr;
     if (!next) return false;
     moved = std::move(next);
     return true;

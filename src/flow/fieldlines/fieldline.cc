@@ -36,8 +36,7 @@ ZL_METHOD(Fieldline, "hardcopy", fieldline_hardcopy, METHOD_UPDATES);
 
 extern "C" void *fieldline_xdr(XDR *xdrs)
 {
-    Self<FIELDLINE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FIELDLINE);
     int version = 1;
     return self.done_if(g_xdr_version(xdrs, &version) && g_xdr_superclass(xdrs, self) &&
                         xdr_int(xdrs, &self->end_code));

@@ -145,9 +145,9 @@ ITEM *panel()
 ZL_PROJECT("magnet", project_magnet_setup, offered)
 {
     g_magnet_line_info = defaults;
-    project.method(TimeScene, "magnet-line-send", scene_magnet_line_send);
-    project.method(TimeScene, "magnet-disp", scene_magnet_disp, METHOD_UPDATES);
-    project.method(HMesh2d, "magnet-line", mesh2d_magnet_line, METHOD_UPDATES);
-    project.method(HMesh2d, "magnet-draw", mesh2d_magnet_draw, METHOD_UPDATES);
+    project.method(TimeScene, "magnet-line-send", method_entry<scene_magnet_line_send>);
+    project.method(TimeScene, "magnet-disp", method_entry<scene_magnet_disp>, METHOD_UPDATES);
+    project.method(HMesh2d, "magnet-line", method_entry<mesh2d_magnet_line>, METHOD_UPDATES);
+    project.method(HMesh2d, "magnet-draw", method_entry<mesh2d_magnet_draw>, METHOD_UPDATES);
     project.item(panel, option_page);
 }

@@ -192,8 +192,7 @@ ZL_PROJECT_METHOD("magnet", Mesh2d, "magnet-draw", mesh2d_magnet_draw, METHOD_UP
 /// Sends "magnet-line" to the scene's mesh.
 extern "C" void *scene_magnet_line_send()
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     send_to_mesh(self, "magnet-line");
     return self.done();
 }

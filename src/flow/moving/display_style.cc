@@ -32,8 +32,7 @@ constexpr BUTTON_LABEL dynamic_label[] = {
 // Sets one of the two methods of the receiver, and maybe of the time scenes that follow it.
 void *switch_method(char *TIMESCENE::*field, int value, int shown_value, const char *shown_method)
 {
-    Self<TIMESCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESCENE);
     if (value != no_display && value != shown_value) return self.done();
     const char *method = value == no_display ? "no-display" : shown_method;
     std::set<const TIMESCENE *> seen;
@@ -47,8 +46,7 @@ void *switch_method(char *TIMESCENE::*field, int value, int shown_value, const c
 
 void *store_material(SUPROP *&material, const char *name)
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, on_both);
     if (!material) watch(material, send(Suprop, "new-instance", name));
     return self.done_if(material && send(material, "store"));
 }
@@ -106,8 +104,7 @@ ZL_PROJECT_METHOD("disp-style", TimeScene, "switch-dynamic", timescene_switch_dy
 /// the time scenes behind it, too (72).
 extern "C" void *cycle_button_switch_all_single(int value)
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, on_both);
     ALL_FLAG = value;
     return self.done();
 }

@@ -151,8 +151,8 @@ void leave_mark(MOVING_POINT &point)
 Reply new_trace(const Source &source)
 {
     const int steps = info.number_of_steps;
-    TRACE *trace = set_point_count(&info, 1) ? new_path(Trace, "trace", steps) : Reply(nullptr);
-    if (!trace) return Reply(nullptr);
+    TRACE *trace = set_point_count(&info, 1) ? new_path(Trace, "trace", steps) : nullptr;
+    if (!trace) return nullptr;
     info.interval = (info.stop_time - info.time) / steps;
     info.points[0] = source.emit(trace, 0);
     int &count = trace->number_of_points;
@@ -173,11 +173,11 @@ Reply new_streak(const Source &source)
     const double range = info.stop_time - info.time, life = std::min(info.streak_time, range);
     const double levels = std::floor(range * ages / life + 1e-9);
     if (!(life > 0 && (levels + 1) * (ages + 1.0) < INT_MAX))
-        return error("streak-moving : the streak time is too short"), Reply(nullptr);
+        return error("streak-moving : the streak time is too short");
     STREAKLINE *streak = send(StreakLine, "new-instance", "streak");
-    if (!streak) return Reply(nullptr);
+    if (!streak) return nullptr;
     if (!send(streak, "list-alloc", ages + 1, int(levels)) || !set_point_count(&info, ages))
-        return send(streak, "delete"), Reply(nullptr);
+        return send(streak, "delete"), nullptr;
     const long row = streak->number_of_points = ages + 1;
     info.interval = life / ages;
     streak->t[0] = info.time;

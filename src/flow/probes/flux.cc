@@ -246,7 +246,7 @@ extern "C" void *genmesh3d_integrate_plane_send()
     chosen_fields(self);
     if (!send(Manager, "get-stdmgr")) return self.done(nullptr);
     if (!tool.layer) make_layer();
-    send(tool.dismiss, "set-instance", static_cast<GENMESH3D *>(self));
+    send(tool.dismiss, "set-instance", self);
     send(tool.layer, "show");
     return self.done();
 }
@@ -310,7 +310,7 @@ extern "C" void *timescene_integrate_clip_nopars()
     const std::optional<TimeRange> range = time_range(self);
     if (!range) return self.done(nullptr);
 
-    const Held held(static_cast<TIMESCENE *>(self));
+    const Held held(self);
     const auto [t0, t1] = *range;
     const int steps = time_steps();
     Numbers forward(steps + 1), backward(steps + 1);

@@ -63,7 +63,7 @@ extern "C" void *scene_mark_polygon_send()
     if (!self) return self.fail("mark-polygon-send : can't manage instance");
     if (!g_has_superclass(self->object, Triang2d) && !g_has_superclass(self->object, Triang3d))
         return self.fail("scene_mark_polygon_send: the scene object must be Triang2d or Triang3d");
-    const Held held(static_cast<SCENE *>(self));
+    const Held held(self);
     const std::optional<std::vector<Vec3>> points = mark_points(self);
     if (points && points->size() < 2)
         return self.fail("scene_mark_polygon : number of polygon points < 1");

@@ -370,7 +370,7 @@ extern "C" void *genmesh_point_time_graph(GENMESH *mesh, double t0, double t1, i
     if (!self) return self.fail("GenMesh: point-time-graph: no mesh");
     if (!g_has_superclass(mesh, GenMesh))
         return self.fail("GenMesh: point-time-graph: no picking mesh");
-    const Held source(static_cast<GENMESH *>(self)), picked(mesh);
+    const Held source(self), picked(mesh);
     const bool has_run = PointProbe(self, mesh, {t0, t1}, std::max(steps, 1)).run();
     return self.done_if(has_run);
 }
@@ -385,7 +385,7 @@ extern "C" void *timescene_mesh_point_probe_with_time_send()
     if (!self->dynamic) return self.fail("TimeScene: mesh-point-probe-with-time: no dynamic");
     const std::optional<TimeRange> range = time_range(self);
     if (!range) return self.done(nullptr);
-    const Held held(static_cast<TIMESCENE *>(self));
+    const Held held(self);
     const SceneSettings settings(flow::as_scene<TIMESCENE>(self));
     if (!send(self->dynamic, "point-time-graph", self->object, range->first, range->last,
               time_steps()))
@@ -410,7 +410,7 @@ extern "C" void *timescene_mesh_triang_probe_with_time(const TRIANG1D *polygon)
     const std::optional<TimeRange> range = time_range(self);
     if (!range) return self.done(nullptr);
 
-    const Held held(static_cast<TIMESCENE *>(self));
+    const Held held(self);
     const ValueSheet sheet = sample(self, curve, *range);
     if (sheet.times.size() > 2 && self->object) {
         write_sheet(self->object, sheet);

@@ -30,15 +30,21 @@ ZL_PROJECT("probe", project_probe_setup, offered)
 {
     g_probe_fineness = default_fineness;
     // The methods of Mesh2d and Mesh3d serve all call-back meshes.
-    project.method(HMesh2d, "point-probe-send", mesh2d_point_probe_send, METHOD_UPDATES);
-    project.method(HMesh2d, "line-probe-send", mesh2d_line_probe_send, METHOD_UPDATES);
-    project.method(HMesh2d, "probe", mesh2d_probe, METHOD_UPDATES);
-    project.method(HMesh2d, "evaluate-abs", mesh2d_evaluate_abs, METHOD_UPDATES);
-    project.method(HMesh2d, "show-picked-point", mesh2d_show_picked_point, METHOD_UPDATES);
-    project.method(HMesh3d, "point-probe-send", mesh3d_point_probe_send, METHOD_UPDATES);
-    project.method(HMesh3d, "line-probe-send", mesh3d_line_probe_send, METHOD_UPDATES);
-    project.method(HMesh3d, "probe", mesh3d_probe, METHOD_UPDATES);
-    project.method(HMesh3d, "evaluate-abs", mesh3d_evaluate_abs, METHOD_UPDATES);
-    project.method(HMesh3d, "show-picked-point", mesh3d_show_picked_point, METHOD_UPDATES);
+    project.method(HMesh2d, "point-probe-send", method_entry<mesh2d_point_probe_send>,
+                   METHOD_UPDATES);
+    project.method(HMesh2d, "line-probe-send", method_entry<mesh2d_line_probe_send>,
+                   METHOD_UPDATES);
+    project.method(HMesh2d, "probe", method_entry<mesh2d_probe>, METHOD_UPDATES);
+    project.method(HMesh2d, "evaluate-abs", method_entry<mesh2d_evaluate_abs>, METHOD_UPDATES);
+    project.method(HMesh2d, "show-picked-point", method_entry<mesh2d_show_picked_point>,
+                   METHOD_UPDATES);
+    project.method(HMesh3d, "point-probe-send", method_entry<mesh3d_point_probe_send>,
+                   METHOD_UPDATES);
+    project.method(HMesh3d, "line-probe-send", method_entry<mesh3d_line_probe_send>,
+                   METHOD_UPDATES);
+    project.method(HMesh3d, "probe", method_entry<mesh3d_probe>, METHOD_UPDATES);
+    project.method(HMesh3d, "evaluate-abs", method_entry<mesh3d_evaluate_abs>, METHOD_UPDATES);
+    project.method(HMesh3d, "show-picked-point", method_entry<mesh3d_show_picked_point>,
+                   METHOD_UPDATES);
     project.item(panel, flow::option_page);
 }

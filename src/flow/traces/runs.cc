@@ -204,8 +204,7 @@ ZL_PROJECT_METHOD("mesh-move", GenMesh3d, "mm-trace", genmesh3d_mm_trace, METHOD
 /// Sends "mm-trace" to the scene's object.
 extern "C" void *scene_trace_send()
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     if (self->object) send(self->object, "mm-trace", as_scene<SCENE>(self));
     return self.done();
 }
@@ -214,8 +213,7 @@ ZL_PROJECT_METHOD("mesh-move", Scene, "trace-send", scene_trace_send, changes);
 /// Sends "mm-trace" to the scene's source.
 extern "C" void *timescene_trace_send()
 {
-    Self<TIMESCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESCENE);
     if (!self->dynamic) return self.done();
     present_object(as_scene<TIMESCENE>(self));
     send(self->dynamic, "mm-trace", as_scene<TIMESCENE>(self));

@@ -188,8 +188,7 @@ int g_del_bnd_descrition(int id)
 /// that part of the old ones. `button` is the one that sends this, or NULL.
 extern "C" void *triang2d_change_bnd_prop(int value, const void * /* button */)
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     if (value == 1) value = g_gridedit_border;
     if (value >= 0) return self.fail("change-bnd-prop : boundary values are negative");
     TRIANG2D *mesh = self;
@@ -206,8 +205,7 @@ ZL_PROJECT_METHOD("tr2d-edit", Triang2d, "change-bnd-prop", triang2d_change_bnd_
 /// Lets the user pick a run of boundary edges, and bisects the triangles along it.
 extern "C" void *adapt2d_refine_border_segment()
 {
-    Self<ADAPT2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ADAPT2D);
     auto *mesh = reinterpret_cast<TRIANG2D *>(static_cast<ADAPT2D *>(self));
     if (!is_linked(mesh)) return self.done(nullptr);
     if (!self->refine) send(self, "set-rfc-field-send");
@@ -235,8 +233,7 @@ ZL_PROJECT_METHOD("grid-edit", Adapt2d, "refine-border-segment", adapt2d_refine_
 /// whose place two rulers set.
 extern "C" void *triang2d_show_bnd_prop_disp()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     static double x_pos = 0.6, y_pos = 0.8;
     show_panel(triang2d_show_bnd_prop_disp, [] {
         return Panel{new_item(
@@ -265,8 +262,7 @@ ZL_METHOD(Triang2d, "show-bnd-prop-disp", triang2d_show_bnd_prop_disp, METHOD_UP
 /// Shows the picture of "show-bnd-prop-disp" until the right mouse button is pressed.
 extern "C" void *triang2d_show_border_prop()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     PickLoop picks(self, "", "", "press right mousebutton to exit");
     picks.show([&] { send(self, "show-bnd-prop-disp"); });
     while (picks.next()) {

@@ -116,8 +116,7 @@ bool fill_quadrangle(GEOM2D *geom, bool with_middles)
 /// NULL.
 extern "C" void *geom2d_create_quadr_conn(int rows, int columns)
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (!has_four_curves(self))
         return self.fail("geom2d_create_quadr_conn: wrong number of boundaries?");
     return self.done_if(connect(self, QuadrangleGrid{rows, columns}));
@@ -129,8 +128,7 @@ ZL_PROJECT_METHOD("build", Geom2d, "create-quadr-conn", geom2d_create_quadr_conn
 /// counts. Returns the receiver, or NULL.
 extern "C" void *geom2d_create_triang_conn(int side_length)
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (!has_curves(self, 3))
         return self.fail("geom2d_create_triang_conn: wrong number of boundaries?");
     return self.done_if(connect(self, TriangleGrid{side_length}));
@@ -143,8 +141,7 @@ ZL_PROJECT_METHOD("build", Geom2d, "create-triang-conn", geom2d_create_triang_co
 extern "C" void *geom2d_build_quadr(const VEC3 *corner, int rows, int columns, int sub_rows,
                                     int sub_columns)
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (!corner) return self.fail("geom2d_build_quadr: corners missing");
     if (sub_rows || sub_columns)
         printf("geom2d_build_quadr: sub points currently not allowed, set to 0\n");
@@ -165,8 +162,7 @@ ZL_PROJECT_METHOD("build", Geom2d, "build-quadr", geom2d_build_quadr, changes);
 /// points from each corner to the next. The last argument must be 0. Returns the receiver, or NULL.
 extern "C" void *geom2d_build_triang(const VEC3 *corner, int side_length, int sub_points)
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (!corner) return self.fail("geom2d_build_triang: corners missing");
     if (sub_points) printf("build_triang: sub points currently not allowed, set=0\n");
     const TriangleGrid grid = {side_length};
@@ -187,8 +183,7 @@ ZL_PROJECT_METHOD("build", Geom2d, "build-triang", geom2d_build_triang, changes)
 /// the same number of points. Returns the receiver, or NULL.
 extern "C" void *geom2d_build_quadr_bnd_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (!has_four_curves(self)) return self.fail("geom->bnd_curve not correct, return");
     return self.done_if(fill_quadrangle(self, false));
 }
@@ -198,8 +193,7 @@ ZL_PROJECT_METHOD("build", Geom2d, "build-quadr-bnd-send", geom2d_build_quadr_bn
 /// preferred diagonal.
 extern "C" void *geom2d_build_sym_quadr_bnd_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (!has_curves(self, 4))
         return self.fail("geom2d_build_sym_quadr_bnd_send: incorrect boundary");
     return self.done_if(fill_quadrangle(self, true));
@@ -211,8 +205,7 @@ ZL_PROJECT_METHOD("build", Geom2d, "build-sym-quadr-bnd-send", geom2d_build_sym_
 /// number of points. Returns the receiver, or NULL.
 extern "C" void *geom2d_build_triang_bnd_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (!has_curves(self, 3)) return self.fail("geom2d_build_triang_bnd_send: incorrect boundary");
     const std::vector<BND_CURVE *> side = curves_of(self);
     const TriangleGrid grid = {side[0]->number_of_points};

@@ -52,8 +52,7 @@ bool copy_restriction(const BND_CURVE *from, BND_CURVE *to)
 /// Returns a new curve, which is inactive and has no restriction.
 extern "C" void *bnd_curve_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     BND_CURVE *curve = send(self, "^new-instance", name);
     if (!curve) return self.fail("Can't create bnd_curve instance");
     curve->restriction = BND_NONE;
@@ -63,8 +62,7 @@ ZL_METHOD(Bnd_Curve, "new-instance", bnd_curve_new_instance, 0);
 
 extern "C" void *bnd_curve_free()
 {
-    Self<BND_CURVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BND_CURVE);
     send(self, "delete-restrict");
     send(self, "set-geom", nullptr);
     send(self, "list-free");
@@ -76,8 +74,7 @@ ZL_METHOD(Bnd_Curve, "free", bnd_curve_free, 0);
 /// Returns the receiver, or NULL.
 extern "C" void *bnd_curve_list_alloc(int count)
 {
-    Self<BND_CURVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BND_CURVE);
     const int number = self->number_of_points, old_room = self->max_number_of_points;
     const int room = count < number ? old_room : count;
     if (room != old_room || !self->vertex || !self->neighbour) {
@@ -104,8 +101,7 @@ ZL_METHOD(Bnd_Curve, "list-alloc", bnd_curve_list_alloc, changes);
 /// Releases the points and their indices. The curve becomes inactive.
 extern "C" void *bnd_curve_list_free()
 {
-    Self<BND_CURVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BND_CURVE);
     free_array(self->vertex, self->max_number_of_points);
     free_array(self->neighbour, self->max_number_of_points);
     self->flags &= ~BND_ACTIVE;
@@ -116,8 +112,7 @@ ZL_METHOD(Bnd_Curve, "list-free", bnd_curve_list_free, changes);
 /// Gives back the room that is not in use. An inactive curve stays inactive.
 extern "C" void *bnd_curve_list_shrink_send()
 {
-    Self<BND_CURVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BND_CURVE);
     const int flags = self->flags;
     send(self, "^list-shrink-send");
     self->flags = flags;
@@ -128,8 +123,7 @@ ZL_METHOD(Bnd_Curve, "list-shrink-send", bnd_curve_list_shrink_send, changes);
 /// Like "list-shrink-send", but instances of subclasses stay as they are.
 extern "C" void *bnd_curve_optimize_mem_send()
 {
-    Self<BND_CURVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BND_CURVE);
     if (self->isa == Bnd_Curve) send(self, "list-shrink-send");
     return self.done();
 }
@@ -141,8 +135,7 @@ ZL_METHOD(Bnd_Curve, "optimize-mem-send", bnd_curve_optimize_mem_send, changes);
 /// the former one.
 extern "C" void *bnd_curve_set_geom(TRIANG2D *mesh)
 {
-    Self<BND_CURVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BND_CURVE);
     set_geom(self->geom, mesh);
     return self.done();
 }
@@ -151,8 +144,7 @@ ZL_METHOD(Bnd_Curve, "set-geom", bnd_curve_set_geom, changes);
 /// Copies the coordinates of the triangulation into the curve. Returns the receiver, or NULL.
 extern "C" void *bnd_curve_assign_curve_send()
 {
-    Self<BND_CURVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BND_CURVE);
     BND_CURVE *curve = self;
     if (!curve->geom || !has_sound_vertices(curve)) return self.done(nullptr);
     for (int i = 0; i < curve->number_of_points; i++)
@@ -165,8 +157,7 @@ ZL_METHOD(Bnd_Curve, "assign-curve-send", bnd_curve_assign_curve_send, changes);
 /// receiver, or NULL.
 extern "C" void *bnd_curve_make_neighbour_send()
 {
-    Self<BND_CURVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BND_CURVE);
     const TRIANG2D *mesh = self->geom;
     if (!mesh) return self.fail("bnd_curve_make_neighbour_send: no geometry found");
     const int segments = self->vertex && self->neighbour ? self->number_of_points - 1 : 0;
@@ -199,8 +190,7 @@ ZL_METHOD(Bnd_Curve, "make-neighbour-send", bnd_curve_make_neighbour_send, chang
 /// caller owns. The copy is attached to the same triangulation. Returns it, or NULL.
 extern "C" void *bnd_curve_softcopy(BND_CURVE *target)
 {
-    Self<BND_CURVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BND_CURVE);
     if (target == self) return self.done();
     if (target && !g_has_superclass(target, Bnd_Curve))
         return self.done(send(self, "^softcopy", target));
@@ -218,8 +208,7 @@ ZL_METHOD(Bnd_Curve, "softcopy", bnd_curve_softcopy, METHOD_UPDATES);
 /// Returns a copy with the same capacity, or NULL. The caller owns it.
 extern "C" void *bnd_curve_hardcopy()
 {
-    Self<BND_CURVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BND_CURVE);
     BND_CURVE *copy = send(Bnd_Curve, "new-instance", "hardcopy");
     if (!copy) return self.done(nullptr);
     if (!send(copy, "list-alloc", self->max_number_of_points) || !send(self, "softcopy", copy))
@@ -232,8 +221,7 @@ ZL_METHOD(Bnd_Curve, "hardcopy", bnd_curve_hardcopy, METHOD_UPDATES);
 /// with it; other restrictions are dropped. The caller owns the copy.
 extern "C" void *bnd_curve_reflect(const MATRIX44 m, int /* orientation */)
 {
-    Self<BND_CURVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BND_CURVE);
     BND_CURVE *image = send(self, "softcopy", nullptr);
     if (!image) return self.fail("bnd_curve_reflect: can't create reflect instance");
     if (!m) m = ident_matrix44;
@@ -255,8 +243,7 @@ ZL_METHOD(Bnd_Curve, "reflect", bnd_curve_reflect, METHOD_UPDATES);
 /// receiver, or NULL.
 extern "C" void *bnd_curve_merge(const BND_CURVE *other)
 {
-    Self<BND_CURVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BND_CURVE);
     if (!other) return self.fail("bnd_curve_merge: merge instance missing");
     if (!g_has_superclass(other, Bnd_Curve) || other->geom != self->geom)
         return self.fail("bnd_curve_merge: geom pointers are different");
@@ -278,8 +265,7 @@ namespace
 template <class... Factors>
 void *interpolate(Name superclass, const BND_CURVE *a, const BND_CURVE *b, Factors... factors)
 {
-    Self<BND_CURVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BND_CURVE);
     if (!a) return self.fail("bnd_curve_interpol: no curve to interpolate");
     const int flags = a->flags;
     if (is_active(a)) {
@@ -345,8 +331,7 @@ void convert_old_flags(BND_CURVE *curve)
 /// Writes or reads the curve with its triangulation and its restriction.
 extern "C" void *bnd_curve_xdr(XDR *xdrs)
 {
-    Self<BND_CURVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BND_CURVE);
     if (xdrs->x_op == XDR_FREE) return self.done();
     auto code_indices = [&](int *&array) {
         return code_array(xdrs, array, self->number_of_points, self->max_number_of_points, "int");
@@ -372,8 +357,7 @@ ZL_METHOD(Bnd_Curve, "xdr", bnd_curve_xdr, changes);
 /// Prints the points of an active curve beside those of its triangulation, and its restriction.
 extern "C" void *bnd_curve_show_send()
 {
-    Self<BND_CURVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BND_CURVE);
     const BND_CURVE *curve = self;
     printf("\n\nBnd_Curve \"%s\" (%sactive)\n", curve->name, is_active(curve) ? "" : "not ");
     if (!is_active(curve)) return self.done();
@@ -408,8 +392,7 @@ ZL_METHOD(Bnd_Curve, "show-send", bnd_curve_show_send, METHOD_UPDATES);
 /// Draws an active curve as a tube. Two rulers set the radius and the number of sides.
 extern "C" void *bnd_curve_display()
 {
-    Self<BND_CURVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BND_CURVE);
     if (!is_active(self)) return self.done();
     static Tube tube;
     show_panel(bnd_curve_display, [] { return tube.rulers("bnd"); });
@@ -420,8 +403,7 @@ ZL_METHOD(Bnd_Curve, "display", bnd_curve_display, METHOD_UPDATES);
 
 void *bnd_curve_offset_disp()
 {
-    Self<BND_CURVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BND_CURVE);
     if (!is_active(self)) return self.done();
     static Tube tube;
     static double offset = 0;

@@ -25,8 +25,7 @@ bool has_list(const GEOM2D *geom)
 // Centring and scaling take the circles along, or the next refinement would pull the boundary back.
 void *place_surface(Name superclass)
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     Box before, after;
     if (!before.widen(self) || !send(self, superclass)) return self.done(nullptr);
     after.widen(self);
@@ -48,8 +47,7 @@ void *place_surface(Name superclass)
 /// NULL. The number is valid until this message is sent again.
 extern "C" void *geom2d_get_bnd_index(const VEC3 point)
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (!has_list(self)) {
         printf("geom2d_get_bnd_index: no bnd curve for this object\n");
         return self.done(nullptr);
@@ -69,8 +67,7 @@ ZL_METHOD(Geom2d, "get-bnd-index", geom2d_get_bnd_index, METHOD_UPDATES);
 /// it has no curves.
 extern "C" void *geom2d_assign_bnd_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (!has_list(self)) printf("geom2d_assign_bnd: no bnd curve for this object\n");
     for (BND_CURVE *curve : active_curves_of(self)) send(curve, "assign-curve-send");
     return self.done_if(has_list(self));
@@ -80,8 +77,7 @@ ZL_METHOD(Geom2d, "assign-bnd-send", geom2d_assign_bnd_send, changes);
 /// Takes the restrictions from all curves: their points do not slide any more.
 extern "C" void *geom2d_fix_bnd_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     for (BND_CURVE *curve : curves_of(self)) send(curve, "delete-restrict");
     return self.done();
 }
@@ -90,8 +86,7 @@ ZL_METHOD(Geom2d, "fix-bnd-send", geom2d_fix_bnd_send, changes);
 /// Moves the points of each active curve onto its restriction.
 extern "C" void *geom2d_restrict_bnd_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     for (BND_CURVE *curve : active_curves_of(self)) send(curve, "restrict-send");
     return self.done();
 }
@@ -114,8 +109,7 @@ ZL_METHOD(Geom2d, "normalize-send", geom2d_normalize_send, changes);
 /// Prints the length of each active curve. Returns the receiver, or NULL when it has no curves.
 extern "C" void *geom2d_compute_bndlen_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (!has_list(self)) return self.done(nullptr);
     for (const BND_CURVE *curve : active_curves_of(self))
         printf("%.8f ", g_triang1d_get_length(points_of(curve)));
@@ -127,8 +121,7 @@ ZL_METHOD(Geom2d, "compute-bndlen-send", geom2d_compute_bndlen_send, METHOD_UPDA
 /// Deletes the inactive curves. Returns the receiver, or NULL when it has no curves.
 extern "C" void *geom2d_skip_bnd_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     const int number = curve_count(self);
     if (!number) return self.done(nullptr);
     LIST_OF_INST *list = self->bnd_curve;
@@ -298,8 +291,7 @@ bool assign_to_curves(GEOM2D *geom, std::vector<Trace> &traces)
 /// restrictions. Returns the receiver, or NULL.
 extern "C" void *geom2d_make_bnd_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (self->number_of_elements && !self->neighbour) send(self, "make-neighbour-send");
     if (!has_sound_corners(mesh_of(self)) || (self->number_of_elements && !self->neighbour))
         return self.done(nullptr);

@@ -56,8 +56,7 @@ private:
 
 extern "C" void *cons_free()
 {
-    Self<CONS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CONS);
     send(self, "set-geom", nullptr);
     send(self, "list-free");
     return self.done(send(self, "^free"));
@@ -68,8 +67,7 @@ ZL_METHOD(Cons, "free", cons_free, 0);
 /// the former one.
 extern "C" void *cons_set_geom(TRIANG2D *mesh)
 {
-    Self<CONS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CONS);
     set_geom(self->geom, mesh);
     return self.done();
 }
@@ -78,8 +76,7 @@ ZL_METHOD(Cons, "set-geom", cons_set_geom, changes);
 /// Makes room for so many points, unless the line has more. Returns the receiver, or NULL.
 extern "C" void *cons_list_alloc(int count)
 {
-    Self<CONS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CONS);
     const int number = self->number_of_points, room = self->max_number_of_points;
     if (count > room || (count < room && count >= number)) {
         if (!resize_array(self->vertex, std::min(number, room), room, count))
@@ -94,8 +91,7 @@ ZL_METHOD(Cons, "list-alloc", cons_list_alloc, changes);
 /// Releases the array of points.
 extern "C" void *cons_list_free()
 {
-    Self<CONS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CONS);
     free_array(self->vertex, self->max_number_of_points);
     self->number_of_points = self->max_number_of_points = 0;
     return self.done();
@@ -105,8 +101,7 @@ ZL_METHOD(Cons, "list-free", cons_list_free, changes);
 /// Gives back the room that is not in use.
 extern "C" void *cons_list_shrink_send()
 {
-    Self<CONS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CONS);
     return self.done(send(self, "list-alloc", self->number_of_points));
 }
 ZL_METHOD(Cons, "list-shrink-send", cons_list_shrink_send, changes);
@@ -114,8 +109,7 @@ ZL_METHOD(Cons, "list-shrink-send", cons_list_shrink_send, changes);
 /// Like "list-shrink-send", but instances of subclasses stay as they are.
 extern "C" void *cons_optimize_mem_send()
 {
-    Self<CONS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CONS);
     if (self->isa == Cons) send(self, "list-shrink-send");
     return self.done();
 }
@@ -124,8 +118,7 @@ ZL_METHOD(Cons, "optimize-mem-send", cons_optimize_mem_send, changes);
 /// Empties the line and keeps its room.
 extern "C" void *cons_reset()
 {
-    Self<CONS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CONS);
     self->number_of_points = 0;
     return self.done();
 }
@@ -149,8 +142,7 @@ CONS *g_cons_check(CONS *line, void *geom, int n)
 /// attached to the same triangulation. Returns it, or NULL.
 extern "C" void *cons_softcopy(CONS *target)
 {
-    Self<CONS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CONS);
     if (target && !g_has_superclass(target, Cons))
         return self.fail("cons_softcopy: the copy is no Cons");
     CONS *copy = target ? target : send(Cons, "new-instance", self->name);
@@ -163,8 +155,7 @@ ZL_METHOD(Cons, "softcopy", cons_softcopy, METHOD_UPDATES);
 /// Returns a copy with the same capacity, or NULL. The caller owns it.
 extern "C" void *cons_hardcopy()
 {
-    Self<CONS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CONS);
     CONS *copy = send(Cons, "new-instance", "hardcopy");
     if (!copy) return self.done(nullptr);
     if (!send(copy, "list-alloc", self->max_number_of_points) || !send(self, "softcopy", copy))
@@ -176,8 +167,7 @@ ZL_METHOD(Cons, "hardcopy", cons_hardcopy, METHOD_UPDATES);
 /// Returns a plain copy: whoever reflects the triangulation attaches it to the image.
 extern "C" void *cons_reflect(const MATRIX44, int /* orientation */)
 {
-    Self<CONS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CONS);
     CONS *copy = send(self, "hardcopy");
     return copy ? self.done(copy) : self.fail("cons_reflect: can't create new cons instance");
 }
@@ -185,8 +175,7 @@ ZL_METHOD(Cons, "reflect", cons_reflect, METHOD_UPDATES);
 
 static void *take_first(const CONS *first)
 {
-    Self<CONS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CONS);
     if (!first) return self.fail("cons_interpol: no line to interpolate");
     if (!copy_line(first, self)) return self.done(nullptr);
     return self.done(send(self, "set-geom", nullptr));
@@ -210,8 +199,7 @@ ZL_METHOD(Cons, "interpol-fac", cons_interpol_fac, changes);
 /// receiver, or NULL.
 extern "C" void *cons_merge(const CONS *other)
 {
-    Self<CONS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CONS);
     if (!g_has_superclass(other, Cons)) return self.fail("cons_merge: merge instance missing");
     const int number = self->number_of_points, added = other->number_of_points - 1;
     if (added < 1) return self.fail("cons_merge: merge instance must have at least two points");
@@ -230,8 +218,7 @@ ZL_METHOD(Cons, "merge", cons_merge, changes);
 /// caller owns. Returns that polygon, or NULL for a line without a triangulation.
 extern "C" void *cons_get_triang(TRIANG1D *target)
 {
-    Self<CONS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CONS);
     if (!self->geom || !has_sound_vertices<CONS>(self)) return self.done(nullptr);
     const int number = self->number_of_points;
     TRIANG1D *polygon = target ? target : send(Triang1d, "new-instance", "");
@@ -253,8 +240,7 @@ ZL_METHOD(Cons, "get-triang", cons_get_triang, METHOD_UPDATES);
 /// Writes or reads the line with its triangulation.
 extern "C" void *cons_xdr(XDR *xdrs)
 {
-    Self<CONS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CONS);
     if (xdrs->x_op == XDR_FREE) return self.done();
     int version = 1, number = self->number_of_points, room = self->max_number_of_points;
     if (!g_xdr_version(xdrs, &version) || !g_xdr_instance_of(xdrs, &self->geom, Triang2d) ||
@@ -274,8 +260,7 @@ ZL_METHOD(Cons, "xdr", cons_xdr, changes);
 /// Returns the receiver when a triangle has one of its points, otherwise NULL.
 extern "C" void *cons_verify_use()
 {
-    Self<CONS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CONS);
     if (!self->geom) return self.fail("cons_verify_use: no geom?");
     const UsedPoints used(self->geom);
     return self.done_if(
@@ -286,8 +271,7 @@ ZL_METHOD(Cons, "verify-use", cons_verify_use, METHOD_UPDATES);
 /// Replaces an end that no triangle has by the nearest other point. Returns the receiver, or NULL.
 extern "C" void *cons_close_send()
 {
-    Self<CONS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CONS);
     if (!self->geom) return self.done(nullptr);
     const UsedPoints used(self->geom);
     const int last = self->number_of_points - 1;
@@ -313,8 +297,7 @@ ZL_METHOD(Cons, "close-send", cons_close_send, changes);
 extern "C" void *cons_get_bnd_box(double *x_min, double *x_max, double *y_min, double *y_max,
                                   double *z_min, double *z_max)
 {
-    Self<CONS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CONS);
     if (!self->geom) return self.fail("cons_get_bnd_box: no geom?");
     if (!has_sound_vertices<CONS>(self)) return self.done(nullptr);
     double *low[] = {x_min, y_min, z_min}, *high[] = {x_max, y_max, z_max};
@@ -331,8 +314,7 @@ ZL_METHOD(Cons, "get-bnd-box", cons_get_bnd_box, METHOD_UPDATES);
 
 extern "C" void *cons_get_info(INSTANCE *list)
 {
-    Self<CONS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CONS);
     send(self, "^get-info", list);
     InfoLines add(list);
     add(format("num of points    : %d", self->number_of_points));
@@ -344,8 +326,7 @@ ZL_METHOD(Cons, "get-info", cons_get_info, METHOD_UPDATES);
 /// Prints the points of the line.
 extern "C" void *cons_show_send()
 {
-    Self<CONS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CONS);
     printf("\n\nCONS\ncons is %sactive\n#points = %d\n#maxpoints = %d\n"
            "               cons->geom->x[cons->vertex[..]]\n"
            "[no.] vertex      x         y        z\n%s\n",
@@ -379,8 +360,7 @@ int vec3_assign_index_node(VEC3 out, void *data, int i)
 /// Draws the line as a tube. Two rulers set the radius and the number of sides.
 extern "C" void *cons_display()
 {
-    Self<CONS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CONS);
     static Tube tube;
     show_panel(cons_display, [] { return tube.rulers("cons"); });
     tube.draw(self, self->number_of_points, vec3_assign_index_node);
@@ -393,8 +373,7 @@ ZL_METHOD(Cons, "display", cons_display, METHOD_UPDATES);
 /// Attaches all lines of the chain to a triangulation.
 extern "C" void *chain_set_cons_geom(TRIANG2D *mesh)
 {
-    Self<CHAIN> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CHAIN);
     for (CONS *line : lines_of(self)) send(line, "set-geom", mesh);
     return self.done();
 }
@@ -404,8 +383,7 @@ ZL_METHOD(Chain, "set-cons-geom", chain_set_cons_geom, changes);
 /// lines. Returns the first link that is left, or NULL: it takes the place of the receiver.
 extern "C" void *chain_cons_close()
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     SCENE *first = self;
     for (SCENE **place = &first; SCENE *link = *place;) {
         const bool is_line = link->object && link->object->isa == Cons;
@@ -424,8 +402,7 @@ ZL_METHOD(Chain, "cons-close", chain_cons_close, changes);
 /// Replaces the parameter lines in this chain of scenes by polygons with their coordinates.
 extern "C" void *scene_get_triang_send()
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     for (SCENE *link = self; link; link = link->next_scene) {
         if (!g_has_superclass(link->object, Cons)) continue;
         if (INSTANCE *polygon = send(link->object, "get-triang", nullptr))

@@ -62,8 +62,7 @@ template <class Part> bool softcopy_part(const Part *from, Part *&to)
 /// a new Geom2d that the caller owns. Returns the copy, or NULL.
 extern "C" void *geom2d_softcopy(void *target)
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (target == self) return self.done();
     if (target && !as_geom2d(target)) return self.fail("geom2d_softcopy: the copy is no Geom2d");
     GEOM2D *copy = target ? as_geom2d(target) : send(Geom2d, "new-instance", "softcopy");
@@ -79,8 +78,7 @@ ZL_METHOD(Geom2d, "softcopy", geom2d_softcopy, METHOD_UPDATES);
 /// Gives `copy` the boundary curves of the receiver, attached to `copy`. Returns it, or NULL.
 extern "C" void *geom2d_softcopy_bnd_curve(GEOM2D *copy)
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (!copy) return self.fail("geom2d_softcopy_bnd_curve: copy missing");
     const bool copied = softcopy_part(self->bnd_curve, copy->bnd_curve);
     attach_curves(copy);
@@ -91,8 +89,7 @@ ZL_METHOD(Geom2d, "softcopy-bnd-curve", geom2d_softcopy_bnd_curve, METHOD_UPDATE
 /// Gives `copy` the parameter lines of the receiver, attached to `copy`. Returns it, or NULL.
 extern "C" void *geom2d_softcopy_lines(GEOM2D *copy)
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (!copy) return self.fail("geom2d_softcopy_lines: copy missing");
     const bool copied = softcopy_part(self->hor, copy->hor) && softcopy_part(self->ver, copy->ver);
     attach_lines(copy);
@@ -104,8 +101,7 @@ ZL_METHOD(Geom2d, "softcopy-lines", geom2d_softcopy_lines, METHOD_UPDATES);
 /// caller owns it.
 extern "C" void *geom2d_hardcopy()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     GEOM2D *copy = send(self->isa, "new-instance", "hardcopy");
     if (!copy) return self.fail("geom2d_hardcopy: can't create new geom2d instance");
     auto hardcopy = [](auto *from, auto *&to) { return !from || (to = send(from, "hardcopy")); };
@@ -184,8 +180,7 @@ bool append_lines(GEOM2D *geom, CHAIN *&chain, const CHAIN *lines, int first_poi
 /// receiver, or NULL.
 extern "C" void *geom2d_merge(TRIANG2D *mesh)
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (!mesh) return self.fail("geom2d_merge: merge instance missing");
     static const GEOM2D plain = {}; // what another triangulation has of a surface
     const GEOM2D *other = as_geom2d(mesh) ? as_geom2d(mesh) : &plain;

@@ -48,8 +48,7 @@ bool zl::geom2d::update_normals(GEOM2D *geom)
 /// Computes `normal` as the mean of the unit normals of the triangles at each point.
 extern "C" void *geom2d_compute_normals_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     const GEOM2D *geom = self;
     if (!geom->number_of_points) return self.done();
     if (!has_sound_corners(geom)) return self.done(nullptr);
@@ -74,8 +73,7 @@ ZL_METHOD(Geom2d, "compute-normals-send", geom2d_compute_normals_send, METHOD_UP
 /// the surface that is continued by reflection.
 extern "C" void *geom2d_get_vertex_wnormals(VEC3 *out)
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     VEC3 *normals = send(self, "^get-vertex-wnormals", out);
     if (!normals) return self.done(nullptr);
     for (const BND_CURVE *curve : active_curves_of(self))
@@ -87,8 +85,7 @@ ZL_METHOD(Geom2d, "get-vertex-wnormals", geom2d_get_vertex_wnormals, METHOD_UPDA
 /// Keeps the answer to "get-vertex-wnormals" in `normal`. Displays use it from now on.
 extern "C" void *geom2d_get_vertex_wnormals_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     VEC3 *normals = send(self, "get-vertex-wnormals", self->normal);
     if (!normals) return self.done(nullptr);
     self->normal = normals;
@@ -100,8 +97,7 @@ ZL_METHOD(Geom2d, "get-vertex-wnormals-send", geom2d_get_vertex_wnormals_send, c
 /// Turns the vectors of `normal` round.
 extern "C" void *geom2d_flip_normals_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     for (int i = 0; self->normal && i < self->number_of_points; i++)
         (-Vec3(self->normal[i])).copy_to(self->normal[i]);
     return self.done();
@@ -147,16 +143,14 @@ void draw_curves_and_lines(const GEOM2D *geom, int shown)
 
 void *display_part(int bit)
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     draw_curves_and_lines(self, bit);
     return self.done();
 }
 
 void *switch_part(int bit, bool on)
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     self->flag = on ? self->flag | bit : self->flag & ~bit;
     return self.done();
 }
@@ -167,8 +161,7 @@ void *switch_part(int bit, bool on)
 /// family of parameter lines. Returns the receiver, or NULL for a surface without triangles.
 extern "C" void *geom2d_display()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     check_loan(self);
     if (!self->number_of_points || !self->number_of_elements) return self.done(nullptr);
     if (!self->x || !self->y || !self->z || !self->vertex)
@@ -208,8 +201,7 @@ ZL_METHOD(Geom2d, "normals", geom2d_normals, METHOD_UPDATES);
 /// "normals" with the length of a ruler.
 extern "C" void *geom2d_normals_disp()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     static double line_length = 1;
     show_panel(geom2d_normals_disp, [] {
         return Panel{send(Ruler, "new-instance", &line_length, "length of normals", dfDouble)};
@@ -223,8 +215,7 @@ ZL_METHOD(Geom2d, "normals-disp", geom2d_normals_disp, METHOD_UPDATES);
 /// chooses.
 extern "C" void *geom2d_refine_display()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     GRAPHICDEVICE *device = graphic_device();
     if (!device) return self.fail("geom2d_refine_display: can't get grdev");
     set(device, G_LINE_COLOR, Vec3(0, 1, 0).v);

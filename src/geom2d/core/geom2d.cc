@@ -72,8 +72,7 @@ void g_geom2d_default_fe(FE2D *self, int element, const double *coord, double *v
 /// Returns a new surface without points. As a finite-element function it is its height z.
 extern "C" void *geom2d_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     GEOM2D *geom = send(self, "^new-instance", name);
     if (!geom) return self.fail("Can't create geom2d instance");
     geom->dimension_of_value = geom->polynomial_order = 1;
@@ -87,8 +86,7 @@ ZL_METHOD(Geom2d, "new-instance", geom2d_new_instance, 0);
 // The references of its own curves and lines do not keep a surface alive.
 extern "C" void *geom2d_zero_refs()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     const int own = int(own_references(self).size());
     if (!own) return self.done(send(self, "^zero-refs"));
     if (self->refcount < own)
@@ -100,8 +98,7 @@ ZL_METHOD(Geom2d, "zero-refs", geom2d_zero_refs, METHOD_UPDATES);
 
 extern "C" void *geom2d_free()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     for (TRIANG2D **reference : own_references(self)) *reference = nullptr;
     send(self, "list-free");
     return self.done(send(self, "^free"));
@@ -114,8 +111,7 @@ ZL_METHOD(Geom2d, "free", geom2d_free, changes);
 /// surface has. Returns the receiver, or NULL.
 extern "C" void *geom2d_list_alloc(int points, int elements)
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (!own_arrays(mesh_of(self))) return self.done(nullptr);
     const char *failure = "geom2d_list_alloc: superclass list-alloc failed";
     const bool resized = fit_arrays(self, std::max(points, self->max_number_of_points),
@@ -129,8 +125,7 @@ ZL_METHOD(Geom2d, "list-alloc", geom2d_list_alloc, changes);
 /// Releases all arrays, the boundary curves and the parameter lines.
 extern "C" void *geom2d_list_free()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     for (VEC3 **array : {&self->normal, &self->color_vertex, &self->color_patch})
         free_vectors(*array);
     delete_part(self->bnd_curve);
@@ -144,8 +139,7 @@ ZL_METHOD(Geom2d, "list-free", geom2d_list_free, changes);
 /// of triangles with `source`, unless that is NULL, until either resizes or frees them.
 extern "C" void *geom2d_point_list_alloc(int points, TRIANG2D *source)
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (!send(self, "list-alloc", points, self->max_number_of_elements) ||
         !resize_vectors(self->normal, self->max_number_of_points) ||
         !resize_vectors(self->color_vertex, self->max_number_of_points))
@@ -159,8 +153,7 @@ ZL_METHOD(Geom2d, "point-list-alloc", geom2d_point_list_alloc, changes);
 /// Releases the points with their normals and colours, and keeps the triangles.
 extern "C" void *geom2d_point_list_free()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (!own_arrays(mesh_of(self))) return self.done(nullptr);
     free_vectors(self->normal);
     free_vectors(self->color_vertex);
@@ -171,8 +164,7 @@ ZL_METHOD(Geom2d, "point-list-free", geom2d_point_list_free, changes);
 /// Releases both families of parameter lines.
 extern "C" void *geom2d_delete_lines_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     for (auto [chain, name] : {std::pair(&self->hor, "hor"), std::pair(&self->ver, "ver")}) {
         if (*chain && (*chain)->refcount)
             fprintf(stderr, "geom2d_delete_lines_send: %s refcount = %d\n", name,
@@ -186,8 +178,7 @@ ZL_METHOD(Geom2d, "delete-lines-send", geom2d_delete_lines_send, changes);
 /// Empties the surface, its curves and its lines. They keep their room.
 extern "C" void *geom2d_reset()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     send(self, "^reset");
     send_to_parts(self, "reset");
     return self.done();
@@ -197,8 +188,7 @@ ZL_METHOD(Geom2d, "reset", geom2d_reset, changes);
 /// Gives back the room that the surface, its curves and its lines do not use.
 extern "C" void *geom2d_list_shrink_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     send(self, "^list-shrink-send");
     send_to_parts(self, "list-shrink-send");
     return self.done();
@@ -208,8 +198,7 @@ ZL_METHOD(Geom2d, "list-shrink-send", geom2d_list_shrink_send, changes);
 /// Removes unused points and gives back unused room. Instances of subclasses stay as they are.
 extern "C" void *geom2d_optimize_mem_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (self->isa == Geom2d) {
         if (!send(self, "sort-points-send")) return self.done(nullptr);
         send(self, "list-shrink-send");
@@ -222,8 +211,7 @@ ZL_METHOD(Geom2d, "optimize-mem-send", geom2d_optimize_mem_send, changes);
 /// for a point that is gone.
 extern "C" void *geom2d_sort_points_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     const int number = self->number_of_points;
     if (!number || !self->number_of_elements) return self.done();
     if (!has_sound_corners(mesh_of(self))) return self.done(nullptr);
@@ -252,8 +240,7 @@ ZL_METHOD(Geom2d, "sort-points-send", geom2d_sort_points_send, changes);
 /// released instead of written.
 extern "C" void *geom2d_xdr(XDR *xdrs)
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (xdrs->x_op == XDR_FREE) return self.done();
     if (xdrs->x_op == XDR_ENCODE && !(self->flag & GEOM2D_NORMALS_VALID))
         free_vectors(self->normal);
@@ -302,8 +289,7 @@ void print_colors(const char *title, const VEC3 *colors, int number)
 /// Prints the points, the triangles and the colours.
 extern "C" void *geom2d_show_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     printf("\n\nGEOM2D\n#points      = %d\n#maxpoints   = %d\n#elements    = %d\n"
            "#maxelements = %d\nflag         = %d\n",
            self->number_of_points, self->max_number_of_points, self->number_of_elements,
@@ -356,8 +342,7 @@ ZL_METHOD(Geom2d, "get-info", geom2d_get_info, METHOD_UPDATES);
 // The right column leads to the curves and to the two families of lines.
 extern "C" void *geom2d_follow(void **links, char *marks)
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     send(self, "^follow", links, marks);
     void *parts[] = {curve_count(self) ? self->bnd_curve : nullptr, self->hor, self->ver};
     for (int row = 0; row < 3; row++) {

@@ -171,8 +171,7 @@ const GEOM2D *if_alike(GEOM2D *b, const GEOM2D *a)
 /// `post` is NULL or has another number of points. Returns the receiver, or NULL.
 extern "C" void *geom2d_interpol(GEOM2D *pre, GEOM2D *post, double t)
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (!as_geom2d(pre)) return self.fail("geom2d_interpol: no surface to interpolate");
     if (is_empty(pre)) return self.done(send(self, "reset"));
     const Mixture mixture = {pre, if_alike(post, pre), 1 - t, t};
@@ -186,8 +185,7 @@ ZL_METHOD(Geom2d, "interpol", geom2d_interpol, changes);
 /// `b` is NULL or has another number of points. Returns the receiver, or NULL.
 extern "C" void *geom2d_interpol_fac(GEOM2D *a, GEOM2D *b, double weight_a, double weight_b)
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (!as_geom2d(a)) return self.fail("geom2d_interpol_fac: no surface to interpolate");
     if (is_empty(a)) return self.done();
     const Mixture mixture = {a, if_alike(b, a), weight_a, weight_b};

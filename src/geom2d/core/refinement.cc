@@ -165,8 +165,7 @@ void zl::geom2d::follow_refinement(GEOM2D *geom)
 
 extern "C" void *geom2d_mix_point(int point, const int *others, int count)
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     mix_vectors(self, point, {others, size_t(count)});
     return self.done(send(self, "^mix-point", point, others, count));
 }
@@ -176,8 +175,7 @@ ZL_METHOD(Geom2d, "mix-point", geom2d_mix_point, 0);
 /// curves. Returns the receiver, or NULL.
 extern "C" void *geom2d_refine_local_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (!send(self, "^refine-local")) return self.done(nullptr);
     return self.done(send(self, "restrict-bnd-send"));
 }
@@ -187,8 +185,7 @@ ZL_METHOD(Geom2d, "refine-local-send", geom2d_refine_local_send, changes);
 /// restrictions; otherwise they are made anew. Returns the receiver, or NULL.
 extern "C" void *geom2d_coarsen_global_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (!send(self, "^coarsen-global-send")) return self.done(nullptr);
     const bool kept = curve_count(self) && self->neighbour && curves_cover_boundary(self);
     return self.done(kept ? send(self, "assign-bnd-send") : send(self, "make-bnd-send"));
@@ -199,8 +196,7 @@ ZL_METHOD(Geom2d, "coarsen-global-send", geom2d_coarsen_global_send, changes);
 /// refined alike. Returns the receiver, or NULL.
 extern "C" void *geom2d_copy_refine(const ADAPT2D *other)
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (!g_has_superclass(other, Adapt2d) || !other->refine)
         return self.fail("geom2d_copy_refine: no refine field\n");
     if (other->number_of_elements != self->number_of_elements)

@@ -83,8 +83,7 @@ void zl::geom2d::great_circle_half_turn(MATRIX44 m, const BND_CURVE *curve, cons
 /// Takes the restriction from the curve.
 extern "C" void *bnd_curve_delete_restrict()
 {
-    Self<BND_CURVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BND_CURVE);
     set_restriction(self, BND_NONE);
     return self.done();
 }
@@ -165,8 +164,7 @@ bool restrict_to_great_circle(const BND_CURVE *curve)
 /// circle. Those of a planar curve stay. Returns the receiver, or NULL.
 extern "C" void *bnd_curve_restrict_send()
 {
-    Self<BND_CURVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BND_CURVE);
     if (!self->geom) return self.fail("bnd_curve_restrict_send: boundary geometry missing");
     if (!has_sound_vertices<BND_CURVE>(self)) return self.done(nullptr);
     if (!self->number_of_points) return self.done();
@@ -323,8 +321,7 @@ bool compute_spline(BND_CURVE *curve, const Vec3 &start, const Vec3 &end, const 
 extern "C" void *bnd_curve_compute(int kind, const double *start, const double *end, int number,
                                    double *first, double *second, double arc)
 {
-    Self<BND_CURVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BND_CURVE);
     if (number < 2) return self.fail("bnd_curve_compute: less than 2 points");
     if (self->max_number_of_points < number && !send(self, "list-alloc", number))
         return self.fail("bnd_curve_compute: can't allocate memory");

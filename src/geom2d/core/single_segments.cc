@@ -8,8 +8,7 @@ using namespace zl::geom2d;
 // two points do not tell which way round a curve goes.
 extern "C" void *geom2d_mark_single_segments()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     for (const BND_CURVE *curve : active_curves_of(self)) {
         if (!self->refine || !curve->vertex || !curve->neighbour || curve->number_of_points != 2)
             continue;

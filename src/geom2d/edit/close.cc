@@ -123,8 +123,7 @@ private:
 /// each other. The curves that go become inactive. "close-config-send" has the settings.
 extern "C" void *geom2d_close_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (!self->number_of_points) return self.done();
     if (!self->bnd_curve || !self->bnd_curve->entries) {
         error("no boundary in geom");
@@ -150,8 +149,7 @@ ZL_METHOD(Geom2d, "close-send", geom2d_close_send, changes);
 /// To the class: shows the layer with the settings of "close-send".
 extern "C" void *geom2d_close_config_send()
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     static ITEM *config;
     if (config) return self.done_if(send(config, "show"));
     watch(config, new_item(Layer, I_Name, "close config", I_Size, 12.0, 4.25, I_Pos, 6.0, 2.0,

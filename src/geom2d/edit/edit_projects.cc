@@ -35,8 +35,7 @@ void adapt_picked(ADAPT2D *mesh, const char *hint, int mark, Name method)
 /// Bisects the triangles that the user clicks on, until the right button is pressed.
 extern "C" void *adapt2d_refine_pick_disp()
 {
-    Self<ADAPT2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ADAPT2D);
     if (!self->refine && !send(self, "set-rfc-field-send")) return self.done(nullptr);
     adapt_picked(self, "left  : pick to refine", G_REFINE, "refine-local");
     return self.done();
@@ -185,8 +184,7 @@ ITEM *refinement_panel()
 // The graphic window is there before the first edit.
 extern "C" void *project_tr2dedit_init(int)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     if (!g_batch_mode) graphic_device();
     return self.done();
 }

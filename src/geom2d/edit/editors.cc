@@ -129,8 +129,7 @@ void draw_grid()
 /// matrix.
 extern "C" void *triang2d_find_pick_point(VEC3 world, double x, double y, int *index, double *best)
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     *index = -1;
     if (self->number_of_points <= 0) {
         g_errorbox("empty triang2d instance", __FILE__, __LINE__,
@@ -148,8 +147,7 @@ ZL_PROJECT_METHOD("tr2d-edit", Triang2d, "find-pick-point", triang2d_find_pick_p
 /// its number or -1, and for a point its distance.
 extern "C" void *triang2d_find_eps_point(double x, double y, double, int *index, double *eps)
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     *index = -1;
     if (self->number_of_points <= 0 || !has_coordinates<TRIANG2D>(self))
         return self.fail("find-eps-point : no correct triang2d found");
@@ -170,8 +168,7 @@ ZL_PROJECT_METHOD("tr2d-edit", Triang2d, "find-eps-point", triang2d_find_eps_poi
 /// Lets the user choose the grid: a point through which it runs, and how fine it is.
 extern "C" void *triang2d_grid()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     TRIANG2D *mesh = self;
     constexpr const char *modes[] = {"none )", "1:1  )", "1:1/2)", "1:1/3)", "1:1/4)"};
     for (;; grid.divisions = (grid.divisions + 1) % std::size(modes)) {
@@ -194,8 +191,7 @@ ZL_PROJECT_METHOD("tr2d-edit", Triang2d, "grid", triang2d_grid, METHOD_UPDATES);
 /// Makes all triangles run counter-clockwise in the plane of x and y.
 extern "C" void *triang2d_orient()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     TRIANG2D *mesh = self;
     if (!is_readable(mesh) || !begin_change(mesh)) return self.done(nullptr);
     bool turned = false;
@@ -316,8 +312,7 @@ double shortest_edge(const TRIANG2D *mesh)
 /// boundary gets the value `g_gridedit_border`.
 extern "C" void *triang2d_erase_triangle()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     TRIANG2D *mesh = self;
     if (!is_linked(mesh)) return self.done(nullptr);
     PickLoop picks(mesh, "left  : pick for erase", "middle: erase", "right : exit");
@@ -348,8 +343,7 @@ ZL_PROJECT_METHOD("tr2d-edit", Triang2d, "erase-triangle", triang2d_erase_triang
 /// point means that point; any other makes a new one.
 extern "C" void *triang2d_add_triangle()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     TRIANG2D *mesh = self;
     if (!is_linked(mesh)) return self.done(nullptr);
     if (g_gridedit_eps == 0) g_gridedit_eps = 0.2 * shortest_edge(mesh);
@@ -401,8 +395,7 @@ void follow_removal(TRIANG2D *mesh, int point)
 /// Lets the user move points in the plane of x and y.
 extern "C" void *triang2d_modify_triangle()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     TRIANG2D *mesh = self;
     if (!is_readable(mesh)) return self.done(nullptr);
     PickLoop picks(mesh, "left  : pick point & new position", "middle: accept new position",
@@ -434,8 +427,7 @@ ZL_PROJECT_METHOD("tr2d-edit", Triang2d, "modify-triangle", triang2d_modify_tria
 /// Lets the user pick points and remove them.
 extern "C" void *triang2d_remove_point()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     TRIANG2D *mesh = self;
     PickLoop picks(mesh, "left  : pick point", "middle: remove point", "right : exit");
     for (int point = -1; picks.next();) {

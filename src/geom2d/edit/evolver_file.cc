@@ -200,8 +200,7 @@ int find_interior_edge(const GEOM2D *geom, int triangle, int pos_a, int pos_b)
 /// planar curves that are not straight. Returns the receiver, or NULL with an older file as it was.
 extern "C" void *geom2d_export_evolver_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (!has_curves(self) || !is_sound(self) || !has_neighbours(mesh_of(self)))
         return self.done(nullptr);
     ReplacedFile file("zolpa.fe");

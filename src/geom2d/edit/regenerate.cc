@@ -275,10 +275,9 @@ void g_triang2d_draw_triangle(const TRIANG2D *mesh, int triangle, const VEC3 col
 /// with everything as it was when no triangle would be left.
 extern "C" void *triang2d_regenerate_send()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     TRIANG2D *mesh = self;
-    TRIANG2D *before = is_editable(mesh) ? send(mesh, "hardcopy") : Reply(nullptr);
+    TRIANG2D *before = is_editable(mesh) ? send(mesh, "hardcopy") : nullptr;
     if (!before) return self.done(nullptr);
     if (g_triang2d_check_degeneracy(mesh, 1))
         error("triang2d_regenerate_send: degenerate triangulation, be careful");

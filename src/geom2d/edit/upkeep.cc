@@ -91,8 +91,7 @@ namespace
 
 void *edit_triangles(Name inherited)
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     TRIANG2D *mesh = mesh_of(self);
     if (!is_readable(mesh)) return self.done(nullptr);
     auto corners = [=] {
@@ -131,8 +130,7 @@ void insert_middles(BND_CURVE *curve, const Middles &middles)
 /// which are moved onto these; colours are carried along.
 extern "C" void *geom2d_refine4_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     GEOM2D *geom = self;
     if (!send(geom, "^refine4-send")) return self.done(nullptr);
     Middles middles;

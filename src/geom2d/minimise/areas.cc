@@ -179,8 +179,7 @@ double zl::geom2d::area_of(const TRIANG2D *mesh, bool in_r4)
 /// the images of its points in R4. Returns the receiver, or NULL when it has no triangles.
 extern "C" void *triang2d_get_area(double *area, int mode)
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     *area = 0;
     if (!self->number_of_elements || !is_readable<TRIANG2D>(self)) return self.done(nullptr);
     *area = geom2d::area_of(self, mode);

@@ -423,8 +423,7 @@ bool exchange_restriction(BND_CURVE *curve)
 /// they were when a corner has 18 degrees or less, or a triangle has no area.
 extern "C" void *geom2d_dual_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (!conjugate(self, nullptr)) return self.done(nullptr);
     if (curve_count(self)) send(self, "assign-bnd-send");
     return self.done();
@@ -437,8 +436,7 @@ ZL_PROJECT_METHOD("dual", Geom2d, "dual-send", geom2d_dual_send, changes);
 /// straight. Returns the receiver, or NULL with the points as they were.
 extern "C" void *geom2d_dual_harm(TRIANG2D *domain)
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (!g_has_superclass(domain, Triang2d) || domain->number_of_points < self->number_of_points)
         return self.fail("geom2d_dual_harm: the domain does not fit the surface");
     if (GRAPHICDEVICE *device = g_batch_mode ? nullptr : graphic_device()) device->clear();

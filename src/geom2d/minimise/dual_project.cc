@@ -27,8 +27,7 @@ void add_group(PROJECT *project, const char *name, double height, const BUTTON_D
 
 extern "C" void *project_dual_init(int)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     static bool has_buttons;
     if (g_batch_mode || std::exchange(has_buttons, true)) return self.done();
     const BUTTON_DESCR minimisers[] = {

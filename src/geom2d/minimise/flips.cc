@@ -135,8 +135,7 @@ int lastswitched;
 /// triangles again. Returns the receiver, or NULL when the method does.
 extern "C" void *geom2d_equiangulate(const char *method)
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (!method) return self.fail("geom2d_equiangulate: method missing");
     auto corners = [&] {
         const int *first = reinterpret_cast<const int *>(self->vertex);
@@ -152,8 +151,7 @@ ZL_METHOD(Geom2d, "equiangulate", geom2d_equiangulate, changes);
 /// Flips edges towards equal angles. Earlier refinement can't be taken back after a flip.
 extern "C" void *geom2d_equiangulate_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     return self.done(send(self, "equiangulate", "^equiangulate-send"));
 }
 ZL_METHOD(Geom2d, "equiangulate-send", geom2d_equiangulate_send, changes);
@@ -162,8 +160,7 @@ ZL_METHOD(Geom2d, "equiangulate-send", geom2d_equiangulate_send, changes);
 /// Earlier refinement can't be taken back after a flip.
 extern "C" void *geom2d_equiangulate_s3_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     return self.done(send(self, "equiangulate", "^equiangulate-s3-send"));
 }
 ZL_METHOD(Geom2d, "equiangulate-s3-send", geom2d_equiangulate_s3_send, changes);
@@ -172,8 +169,7 @@ ZL_METHOD(Geom2d, "equiangulate-s3-send", geom2d_equiangulate_s3_send, changes);
 /// them. Returns the receiver, or NULL.
 extern "C" void *geom2d_equinumerate_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     lastswitched = 0;
     if (!self->number_of_elements) return self.done();
     TRIANG2D *mesh = mesh_of(self);
@@ -197,8 +193,7 @@ ZL_METHOD(Geom2d, "equinumerate-send", geom2d_equinumerate_send, changes);
 /// Stores how many edges the last "equinumerate-send" flipped, on whichever surface.
 extern "C" void *geom2d_get_equinumerate_counter(int *count)
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, on_both);
     *count = lastswitched;
     return self.done();
 }

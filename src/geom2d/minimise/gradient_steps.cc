@@ -206,8 +206,7 @@ bool is_at_rest(std::vector<Vec3> &points, MIN_GRADIENT gradient_at)
 /// would collapse.
 extern "C" void *geom2d_diri_sp_cg_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     printf("diri-sp-cg-send in progress ....\n");
     if (!can_begin(self)) return self.done(nullptr);
     DirichletStep step(self, "diri_sp_cg_send", flat_images(self));
@@ -228,8 +227,7 @@ ZL_PROJECT_METHOD("dual", Geom2d, "diri-sp-cg-send", geom2d_diri_sp_cg_send, cha
 /// of circles slide on them. A surface that reaches out of the Klein ball is refused.
 extern "C" void *geom2d_diri_r4_cg_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     printf("diri-R4-cg-send in progress ....\n");
     if (!can_begin(self)) return self.done(nullptr);
     for (const BND_CURVE *curve : active_curves_of(self))

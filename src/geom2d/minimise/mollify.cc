@@ -157,8 +157,7 @@ ZL_METHOD(Geom2d, "get-mollify-bnd", geom2d_get_mollify_bnd, 0);
 /// Says whether "mollify-send" moves boundary points, too, for all surfaces. At first it does not.
 extern "C" void *geom2d_set_mollify_bnd(int on)
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, on_both);
     mollify_bnd = on != 0;
     return self.done();
 }
@@ -169,8 +168,7 @@ ZL_METHOD(Geom2d, "set-mollify-bnd", geom2d_set_mollify_bnd, 0);
 /// NULL.
 extern "C" void *geom2d_mollify_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (!is_sound(self) || !send(self, "^mollify-send")) return self.done(nullptr);
     if (!mollify_bnd || !curve_count(self)) return self.done();
     Smoothing smoothing(self, false);
@@ -187,8 +185,7 @@ ZL_METHOD(Geom2d, "mollify-send", geom2d_mollify_send, changes);
 /// points that may move are those of great circles.
 extern "C" void *geom2d_mollify_s3_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     TRIANG2D *mesh = mesh_of(self);
     if (!is_sound(self) || !has_neighbours(mesh) || !own_points(self)) return self.done(nullptr);
     Smoothing smoothing(self, true);

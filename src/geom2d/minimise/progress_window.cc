@@ -33,8 +33,7 @@ Setting fixboundary = {"fixboundary", 0}, fixinterior = {"fixinterior", 0};
 
 void *set_value(Setting &setting, int value)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (value < setting.least)
         return self.fail(format("mininfo_set_%s: %s %s", setting.name, setting.name,
                                 setting.least ? "must be positive" : "cannot be negative")
@@ -46,8 +45,7 @@ void *set_value(Setting &setting, int value)
 
 void *get_number(const Setting &setting, int *value)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (!value) return self.fail(format("mininfo_get_%s: pointer missing", setting.name).c_str());
     *value = setting.value;
     return self.done();
@@ -90,7 +88,7 @@ NUMBER(iterations); // the most for a step in a curved space
 NUMBER(interval);   // every so many iterations of a step are drawn
 FLAG(display);      // whether they are drawn at all
 FLAG(print);
-FLAG(store); // every loop becomes a new frame
+FLAG(store);       // every loop becomes a new frame
 FLAG(fixboundary); // this and the next two are for the minimisers of clients
 FLAG(fixinterior);
 NUMBER(fixfreesize);
@@ -154,8 +152,7 @@ bool make_config()
 /// Shows the layer with the settings.
 extern "C" void *mininfo_config()
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     return self.done_if((config || make_config()) && send(config, "show"));
 }
 ZL_PROJECT_METHOD("dual", MinInfo, "config", mininfo_config, 0);
@@ -180,8 +177,7 @@ void serve_user()
 
 template <class Value> void *show_progress(int which, const char *pattern, Value value)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (texts[which]) send(texts[which], "set-text", format(pattern, value).c_str());
     serve_user();
     return self.done();
@@ -201,8 +197,7 @@ bool open_layer(const char *label)
     const std::array items = {abort,       pause,         texts[residuum], texts[step],
                               texts[loop], texts[object], texts[frame]};
     const bool are_made = std::ranges::count(items, nullptr) == 0;
-    LAYER *layer =
-        are_made ? send(manager, "disable-menu", g_empty_layer, 0.0, 0.0, 0) : Reply(nullptr);
+    LAYER *layer = are_made ? send(manager, "disable-menu", g_empty_layer, 0.0, 0.0, 0) : nullptr;
     if (!layer) {
         for (ITEM *item : items)
             if (item) send(item, "delete");
@@ -229,8 +224,7 @@ bool open_layer(const char *label)
 /// and waits while "Stop/Cont" is on; outside a run it does nothing. In batch mode no run begins.
 extern "C" void *mininfo_open(const char *label)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (!depth && g_batch_mode) return self.done();
     if (!depth) {
         watch(manager, static_cast<MANAGER *>(send(Manager, "get-stdmgr")));
@@ -249,8 +243,7 @@ ZL_PROJECT_METHOD("dual", MinInfo, "open", mininfo_open, 0);
 /// Ends the run that "open" has begun.
 extern "C" void *mininfo_close()
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (!depth) return g_batch_mode ? self.done() : self.fail("mininfo_close: info layer not open");
     if (--depth > 0) return self.done();
     for (ITEM *&text : texts) watch(text, nullptr);
@@ -298,8 +291,7 @@ ZL_PROJECT_METHOD("dual", MinInfo, "set-residuum", mininfo_set_residuum, 0);
 /// Asks the run to end, also one that is paused. This holds until the next run begins.
 extern "C" void *mininfo_set_abort()
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     is_aborted = true;
     is_paused = 0;
     return self.done();
@@ -309,8 +301,7 @@ ZL_PROJECT_METHOD("dual", MinInfo, "set-abort", mininfo_set_abort, 0);
 /// Serves the user, and returns the class when the run is to end; otherwise NULL.
 extern "C" void *mininfo_get_abort()
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     serve_user();
     return self.done_if(is_aborted);
 }

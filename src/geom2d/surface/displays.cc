@@ -25,8 +25,7 @@ namespace
 
 void *display_receivers(CHAIN *SURFACE::*family)
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     SURFACE *surface = self;
     display_family(surface, surface->*family);
     return self.done();
@@ -66,13 +65,11 @@ ZL_METHOD(Surface, "conjugate-disp", surface_conjugate_disp, METHOD_UPDATES);
 /// Displays the model with the lines in which the planes of its boundary curves meet.
 extern "C" void *surface_symmetry_disp()
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     send(self, "display");
     for (const CHAIN *link : links_of(self->object)) {
         GEOM2D *grid = as_geom2d(link->object);
-        INSTANCE *lines =
-            grid && curve_count(grid) ? send(grid, "compute-symmetries") : Reply(nullptr);
+        INSTANCE *lines = grid && curve_count(grid) ? send(grid, "compute-symmetries") : nullptr;
         if (!lines) continue;
         send(lines, "display");
         send(lines, "delete");
@@ -85,8 +82,7 @@ ZL_METHOD(Surface, "symmetry-disp", surface_symmetry_disp, METHOD_UPDATES);
 /// the surface is 1.
 extern "C" void *surface_explode_disp()
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     if (CHAIN *state = send(self, "get-object", *self->time))
         triang::display_exploding(state, *self->time);
     return self.done();
@@ -105,8 +101,7 @@ ZL_METHOD(Surface, "multi-display", surface_multi_display, METHOD_UPDATES);
 extern "C" void *surface_find_pick(double *point, double x, double y, INSTANCE **found,
                                    double *min_dist)
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     if (self->object)
         send(self->object, "find-pick", point, x, y, found, min_dist);
     else
@@ -126,8 +121,7 @@ bool asso_follows_time;
 /// To the class or an instance: returns the address of the angle that "associate-disp" shows.
 extern "C" void *surface_get_asso()
 {
-    Self<CLASS> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_both);
     const double *time = send(Time_Object, "get-time");
     if (asso_follows_time) ASSO = 90 * *time;
     return self.done(&ASSO);
@@ -138,8 +132,7 @@ ZL_METHOD(Surface, "get-asso", surface_get_asso, 0);
 /// its address.
 extern "C" void *surface_asso2time_send()
 {
-    Self<CLASS> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_both);
     asso_follows_time = !asso_follows_time;
     return self.done(&ASSO);
 }
@@ -148,8 +141,7 @@ ZL_METHOD(Surface, "asso2time-send", surface_asso2time_send, 0);
 /// Displays the associate surface at an angle: the surface at 0 degrees, its conjugate at 90.
 extern "C" void *surface_associate(double angle)
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     if (!self->geometry || !self->conjugate) return self.done(nullptr);
     g_check_bounds(self->time, 0, 1);
     const CHAIN *state = animation::fetch_state(as_animation(self), self->geometry, *self->time);
@@ -167,8 +159,7 @@ ZL_METHOD(Surface, "associate", surface_associate, METHOD_UPDATES);
 /// "associate" with a ruler for the angle.
 extern "C" void *surface_associate_disp()
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     const double *angle = send(self, "get-asso");
     show_panel(surface_associate_disp, [] {
         return Panel{new_item(Ruler, I_Name, "phi", I_Var, &ASSO, dfDouble, I_Offset, -180.0,
@@ -184,8 +175,7 @@ ZL_METHOD(Surface, "associate-disp", surface_associate_disp, METHOD_UPDATES);
 /// curves and its two families of parameter lines. Returns NULL when there is no model.
 extern "C" void *surface_make_tree_send()
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     refer(self->tree, nullptr);
     if (!self->model || !self->object) return self.done(nullptr);
     const std::pair<const char *, const char *> parts[] = {

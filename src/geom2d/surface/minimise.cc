@@ -166,9 +166,8 @@ TIMESTEP *append_frame(SURFACE *surface)
 
 void *run_with_window(const char *title, Name driver, const char *method)
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
-    const Held held(static_cast<SURFACE *>(self)); // the user is served meanwhile
+    ZL_RECEIVER(SURFACE);
+    const Held held(self); // the user is served meanwhile
     if (!send(MinInfo, "open", title)) return self.done(nullptr);
     const bool done = bool(send(self, driver, method));
     send(MinInfo, "close");
@@ -182,8 +181,7 @@ void *run_with_window(const char *title, Name driver, const char *method)
 /// the run, or NULL when a grid refuses.
 extern "C" void *surface_minimize_frame(const char *method)
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     if (!method) return self.fail("surface_minimize_frame: method missing");
     if (!has_model_and_domain(self, "surface_minimize_frame")) return self.done(nullptr);
     const bool stores = bool(send(MinInfo, "get-store"));
@@ -204,8 +202,7 @@ ZL_PROJECT_METHOD("dual", Surface, "minimize-frame", surface_minimize_frame, cha
 /// Sends the method to the surface in each of its frames. Returns NULL when it fails in one.
 extern "C" void *surface_minimize_video(const char *method)
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     if (send(MinInfo, "get-store")) {
         g_msgbox("Surface \"minimize-video\"",
                  "The \"store\" option can only\nbe used with -step methods!", mbfOk);
@@ -307,8 +304,7 @@ bool coarsen_like(GEOM2D *grid, const GEOM2D *coarse)
 /// grid's domain. Returns the receiver, or NULL with the conjugate as it was.
 extern "C" void *surface_dual(const char *method)
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     if (!method) return self.fail("surface_dual: method missing");
     if (!has_model_and_domain(self, "surface_dual")) return self.done(nullptr);
     const TIMESTEP *step = current_step(self, "surface_dual");
@@ -353,8 +349,7 @@ ZL_PROJECT_METHOD("dual", Surface, "dual-send", surface_dual_send, changes);
 /// Returns NULL when it fails in one.
 extern "C" void *surface_dual_vd_send()
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     if (!self->geometry || !self->domain || !self->conjugate) {
         fprintf(stderr, "surface_dual_vd_send: no geometry/domain/conjugate\n");
         return self.done(nullptr);

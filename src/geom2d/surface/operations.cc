@@ -65,8 +65,7 @@ namespace
 
 template <class... Arguments> void *tell_model(Name message, Arguments... arguments)
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     g_check_bounds(self->time, 0, 1);
     return self.done_if(self->model && send(self->model, message, *self->time, arguments...));
 }
@@ -107,8 +106,7 @@ ZL_METHOD(Surface, "equinumerate-send", surface_equinumerate_send, changes);
 /// has other triangles, and stays as it is.
 extern "C" void *surface_refine_all_send()
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     if (!self->model) return self.fail("surface_refine_all_send: no model for refine");
     if (!self->object) return self.fail("surface_refine_all_send: no inter for refine");
     GEOM2D *pattern = as_geom2d(self->object->object);
@@ -155,8 +153,7 @@ std::vector<Row> rows_of(SURFACE *surface)
             rows.push_back(
                 {grid, step->time, grid == as_geom2d(step->pre_object) ? Row::pre : Row::post});
     const double time = *surface->time;
-    const CHAIN *state =
-        send(surface, "is-on-step") ? Reply(nullptr) : send(surface, "get-object", time);
+    const CHAIN *state = send(surface, "is-on-step") ? nullptr : send(surface, "get-object", time);
     if (GEOM2D *grid = state ? as_geom2d(state->object) : nullptr)
         rows.push_back({grid, time, Row::current});
     return rows;
@@ -165,8 +162,7 @@ std::vector<Row> rows_of(SURFACE *surface)
 // The title is a print format for the names of the surface and of its class.
 void *report(const char *title, auto print_row, const char *function = __builtin_FUNCTION())
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     if (!series_in(self->model))
         return self.fail(format("%s: can't find geometry", function).c_str());
     printf(title, self->name, self->isa->name);

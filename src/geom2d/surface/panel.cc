@@ -43,8 +43,7 @@ SURFACE *surface_on_show()
 // To the class: the model on show follows the check boxes.
 extern "C" void *surface_new_geom_status()
 {
-    Self<CLASS> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_both);
     if (!has_current_object()) return self.done(nullptr);
     const SURFACE *surface = surface_on_show();
     for (const auto &part : parts)
@@ -60,8 +59,7 @@ ZL_METHOD(Surface, "new-geom-status", surface_new_geom_status, 0);
 /// Makes the check boxes tell what the model shows.
 extern "C" void *surface_update_geom_status()
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     if (const GEOM2D *grid = gstatus ? first_grid(self->model) : nullptr) {
         gstatusflag = grid->flag;
         send(gstatus, "set-refresh", 1);
@@ -73,8 +71,7 @@ ZL_METHOD(Surface, "update-geom-status", surface_update_geom_status, 0);
 /// To the class: returns the field of those check boxes, which belongs to the class.
 extern "C" void *surface_get_geom_status_buttons()
 {
-    Self<CLASS> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_both);
     if (gstatus) return self.done(gstatus);
     ITEM *field =
         new_item(CheckField, I_Name, "geom status", I_Var, &gstatusflag, I_Size, 11.5, 1.0, I_End);
@@ -100,8 +97,7 @@ ZL_METHOD(Surface, "get-geom-status-buttons", surface_get_geom_status_buttons, 0
 /// To the class: returns the panel, which belongs to the class.
 extern "C" void *surface_get_panel()
 {
-    Self<CLASS> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_both);
     if (panel) return self.done(panel);
     ITEM *reflection = send(Surface, "get-reflect-buttons");
     if (!reflection) return self.fail("surface_get_panel: no reflect buttons");
@@ -117,8 +113,7 @@ ZL_METHOD(Surface, "get-panel", surface_get_panel, 0);
 /// used when there is none.
 extern "C" void *surface_update_panel()
 {
-    Self<CLASS> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_both);
     if (g_batch_mode || !panel) return self.done();
     if (!standard_manager) return self.fail("time_object_update_panel: no manager");
     SURFACE *surface = surface_on_show();
@@ -132,9 +127,8 @@ ZL_METHOD(Surface, "update-panel", surface_update_panel, 0);
 
 void *surface::change_display_buttons(const char *message, const std::vector<const char *> &names)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
-    ITEM *layer = g_batch_mode ? Reply(nullptr) : send(Time_Object, "get-display-layer");
+    ZL_RECEIVER(PROJECT);
+    ITEM *layer = g_batch_mode ? nullptr : send(Time_Object, "get-display-layer");
     for (const char *name : names)
         if (layer) send_stored(layer, message, format("%s-disp", name).c_str(), name);
     return self.done();

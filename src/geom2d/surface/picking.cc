@@ -78,7 +78,7 @@ void print_original_point(const SURFACE *surface, const Hit &hit)
 {
     const GEOM2D *grid = as_geom2d(
         surface->model ? send(surface->model, "get-link-post_obj", hit.link, *surface->time)
-                       : Reply(nullptr));
+                       : nullptr);
     const bool has_it = grid && hit.index < grid->number_of_points;
     print_point("    original point in geom2d", has_it ? point_at(grid, hit.index) : hit.point());
 }
@@ -211,8 +211,7 @@ bool reflect_chosen_pieces(SURFACE *surface)
 /// the two curves that meet there.
 extern "C" void *surface_reflect_send()
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     GRAPHICDEVICE *device = self->reflection ? graphic_device() : nullptr;
     if (!device) return self.done(nullptr);
     if (!self->object) return self.fail("surface_reflect: no inter object");
@@ -269,8 +268,7 @@ void tell_piece(const SURFACE *surface, const PickLoop &picks, const Hit &hit)
 /// its boundary curve, with the right one a reflected copy.
 extern "C" void *surface_debug()
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     if (!self->object) return self.fail("surface_debug: empty surface->inter found");
     PickLoop picks(static_cast<SURFACE *>(self), "left   : pick points", "middle : exit",
                    "right  : pick objects");

@@ -123,8 +123,7 @@ int bnd_cmp_3d(const BND_CURVE *a, int i, const BND_CURVE *b, int j)
 /// A family that cannot be reflected is left out with a message.
 extern "C" void *surface_reflect()
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     if (!self->reflection) return self.fail("no reflect structure available in surface");
     const std::vector<CHAIN *> marks = links_of(self->object);
     if (marks.empty()) return self.fail("no inter object");
@@ -139,8 +138,7 @@ ZL_PROJECT_METHOD("surface", Surface, "reflect", surface_reflect, changes);
 /// time.
 extern "C" void *surface_reflect_delete_send()
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     if (!self->reflection) return self.done(nullptr);
     int &last = self->reflection->last_link;
     for (const Family &family : families)

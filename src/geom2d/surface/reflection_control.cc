@@ -44,8 +44,7 @@ void surface::mark_links(SURFACE *surface, int mark)
 /// Takes the settings from the buttons, and forgets what was picked.
 extern "C" void *reflection_control_init()
 {
-    Self<REFLECTION_CONTROL> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(REFLECTION_CONTROL);
     init_reflection(self);
     return self.done();
 }
@@ -53,8 +52,7 @@ ZL_PROJECT_METHOD("surface", Reflection_Control, "init", reflection_control_init
 
 extern "C" void *reflection_control_xdr(XDR *xdrs)
 {
-    Self<REFLECTION_CONTROL> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(REFLECTION_CONTROL);
     int version = 1;
     bool coded = g_xdr_version(xdrs, &version);
     for (int *value : {&self->type, &self->object, &self->last_link, &self->pick_object,
@@ -67,8 +65,7 @@ ZL_METHOD(Reflection_Control, "xdr", reflection_control_xdr, changes);
 /// Takes the settings of the reflection from the buttons.
 extern "C" void *surface_reflect_init()
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     return self.done_if(self->reflection && send(self->reflection, "init"));
 }
 ZL_PROJECT_METHOD("surface", Surface, "reflect-init", surface_reflect_init, changes);
@@ -77,8 +74,7 @@ ZL_PROJECT_METHOD("surface", Surface, "reflect-init", surface_reflect_init, chan
 
 extern "C" void *layer_reflect_ok()
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     if (!standard_manager) return self.fail("layer_reflect_ok: no mgr");
     if (INSTANCE *current = animation::current_object()) send(current, "reflect-init");
     send(self, "hide");
@@ -97,7 +93,7 @@ ITEM *check_field(const char *name, int *variable, double x, double y, int first
                            I_MaskMode, mode, I_Size, 5.0, labels.size() + 1.25, I_Pos, x, y, I_End);
     int bit = first_bit;
     for (const char *label : labels) {
-        ITEM *box = field ? send(field, "new-checkbox", label, bit, nullptr) : Reply(nullptr);
+        ITEM *box = field ? send(field, "new-checkbox", label, bit, nullptr) : nullptr;
         if (box) send(box, "set-pref-size", 4.5, 1.0);
         bit *= 2;
     }
@@ -129,8 +125,7 @@ ITEM *settings_layer()
 /// To the class: returns the group with the buttons for reflections, which belongs to the class.
 extern "C" void *surface_get_reflect_buttons()
 {
-    Self<CLASS> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_both);
     static ITEM *group;
     if (group) return self.done(group);
     auto button = [](const char *label, const char *method, double width) -> ITEM * {

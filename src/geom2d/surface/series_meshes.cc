@@ -115,8 +115,7 @@ void copy_connectivity(const GEOM2D *from, GEOM2D *to)
 /// and them is interpolated. Returns the receiver, or NULL with no grid refined.
 extern "C" void *timestep_refine(double time)
 {
-    Self<TIMESTEP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESTEP);
     TIMESTEP *step = send(self, "get-step", time);
     if (!step) return self.fail("timestep_refine: no step available");
     if (!step->pre_object) return self.done(nullptr);
@@ -138,8 +137,7 @@ ZL_METHOD(TimeStep, "refine", timestep_refine, changes);
 /// Coarsens the grids at a time, and alike those between which and them is interpolated.
 extern "C" void *timestep_coarsen(double time)
 {
-    Self<TIMESTEP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESTEP);
     TIMESTEP *step = send(self, "get-step", time);
     if (!step) return self.fail("timestep_coarsen: no step available");
     if (is_at(step, time) && !step->pre_object) return self.done(nullptr);
@@ -152,8 +150,7 @@ ZL_METHOD(TimeStep, "coarsen", timestep_coarsen, changes);
 /// triangles get the new ones. Between two steps nothing happens.
 extern "C" void *timestep_equiangulate(double time, const char *method)
 {
-    Self<TIMESTEP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESTEP);
     if (!method) return self.fail("timestep_equiangulate: method missing");
     TIMESTEP *step = send(self, "get-step", time);
     if (!step) return self.fail("timestep_equiangulate: step not found");

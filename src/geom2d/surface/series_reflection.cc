@@ -164,8 +164,7 @@ bool reflect_objects(TIMESTEP *step, const Mirror &mirror)
 /// message.
 extern "C" void *timestep_reflect(const TIMESTEP *geometry, int kind, int curve, int end)
 {
-    Self<TIMESTEP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESTEP);
     if (!g_has_superclass(geometry, TimeStep)) return self.fail("timestep_reflect: no geometry");
     TIMESTEP *image = send(self, "softcopy", nullptr);
     for (TIMESTEP *step = image; step; step = time::later(step)) {

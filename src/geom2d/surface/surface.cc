@@ -118,8 +118,7 @@ void surface::close_family(SURFACE *surface, CHAIN *family)
 /// Returns a new surface without frames and without a task.
 extern "C" void *surface_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     SURFACE *surface = send(self, "^new-instance", name);
     if (!surface) return self.fail("Can't create surface instance");
     surface->allowed_tasks |= G_TASK_GAUSS | G_TASK_CONJUGATE;
@@ -130,8 +129,7 @@ ZL_METHOD(Surface, "new-instance", surface_new_instance, 0);
 
 extern "C" void *surface_free()
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     drop_families(self);
     self->asso = nullptr;
     return self.done(send(self, "^free"));
@@ -143,8 +141,7 @@ ZL_METHOD(Surface, "free", surface_free, 0);
 /// becomes the model. Returns the receiver, or NULL.
 extern "C" void *surface_list_alloc(int points, int curves)
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     if (points < 0 || curves < 0) return self.fail("surface_list_alloc: negative size");
     if (!send(self, "^list-alloc")) return self.done(nullptr);
     drop_families(self);
@@ -167,8 +164,7 @@ ZL_METHOD(Surface, "list-alloc", surface_list_alloc, changes);
 /// Frees all families, frames and parameters.
 extern "C" void *surface_list_free()
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     drop_families(self);
     return self.done(send(self, "^list-free"));
 }
@@ -177,8 +173,7 @@ ZL_METHOD(Surface, "list-free", surface_list_free, changes);
 /// Empties the grids of all families, and drops their reflected copies.
 extern "C" void *surface_reset_send()
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     send(self, "^reset-send");
     for (auto family : derived_families)
         if (self->*family) send(self->*family, "reset-send");
@@ -193,8 +188,7 @@ namespace
 
 void *copy_receiver(bool is_hard, SURFACE *target)
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     if (target == self) return self.done();
     if (target && !g_has_superclass(target, Surface)) return self.fail("cannot create new surface");
     SURFACE *copy = is_hard ? send(self, "^hardcopy") : send(self, "^softcopy", target);
@@ -244,8 +238,7 @@ ZL_METHOD(Surface, "softcopy", surface_softcopy, METHOD_UPDATES);
 /// Makes the family of a task the model. Returns NULL for a task that is not allowed.
 extern "C" void *surface_set_task(int task)
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     if (!(task & self->allowed_tasks)) return self.done(nullptr);
     CHAIN *const *family = task == G_TASK_GEOMETRY    ? &self->geometry
                            : task == G_TASK_GAUSS     ? &self->gauss
@@ -264,8 +257,7 @@ ZL_METHOD(Surface, "set-task", surface_set_task, changes);
 /// Goes to the current frame and task again, after the families were copied, read or exchanged.
 extern "C" void *surface_update()
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     send(self, "set-frame", self->frame);
     send(self, "set-task", self->task);
     mark_links(self, REFLECT_UNSELECTED);
@@ -276,8 +268,7 @@ ZL_METHOD(Surface, "update", surface_update, 0);
 /// Exchanges the surfaces and their conjugates. The task must be G_TASK_GEOMETRY.
 extern "C" void *surface_switch_conjugate_send()
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     if (self->task != G_TASK_GEOMETRY)
         return self.fail("switch-conjugate: TASK has to be GEOMETRY");
     std::swap(self->geometry, self->conjugate);
@@ -291,8 +282,7 @@ ZL_PROJECT_METHOD("surface", Surface, "switch-conjugate-send", surface_switch_co
 /// surface. NULL without a model.
 extern "C" void *surface_get_object(double time)
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     if (!self->model) return self.done(nullptr);
     g_check_bounds(&time, 0, 1);
     return self.done(animation::fetch_state(as_animation(self), self->model, time));
@@ -302,8 +292,7 @@ ZL_METHOD(Surface, "get-object", surface_get_object, METHOD_UPDATES);
 // Display methods go to the model as it is at the present time, all others to the model itself.
 extern "C" void *surface_universal(const char *message)
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     const char *name = g_strip_method(message);
     if (!self->model)
         printf("sf_universal: no model for method %s\n", name);
@@ -318,8 +307,7 @@ ZL_METHOD(Surface, "universal", surface_universal, changes);
 /// Transforms the surfaces of all frames.
 extern "C" void *surface_model(const MATRIX44 matrix)
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     if (self->geometry) send(self->geometry, "model", matrix);
     return self.done();
 }
@@ -330,8 +318,7 @@ ZL_PROJECT_METHOD("model", Surface, "model", surface_model, changes);
 /// Merges the reflected copies of each family into its first series.
 extern "C" void *surface_merge_send()
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     for (auto family : derived_families) merge_family(self->*family);
     return self.done(send(self, "^merge-send"));
 }
@@ -340,8 +327,7 @@ ZL_METHOD(Surface, "merge-send", surface_merge_send, changes);
 /// Merges the reflected copies, and sews all grids together where their boundary curves coincide.
 extern "C" void *surface_close_send()
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     send(self, "^close-send");
     for (auto family : derived_families) close_family(self, self->*family);
     return self.done();
@@ -351,8 +337,7 @@ ZL_METHOD(Surface, "close-send", surface_close_send, changes);
 /// Adds a frame at the present time to all families, and goes to it.
 extern "C" void *surface_insert_step_send()
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     if (!send(self, "^insert-step-send")) return self.done(nullptr);
     for (auto family : derived_families)
         if (self->*family) send(self->*family, "insert-step", *self->time);
@@ -364,8 +349,7 @@ ZL_METHOD(Surface, "insert-step-send", surface_insert_step_send, changes);
 
 void *surface::answer_extension(const CLASS *isa, const char *pattern)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     if (self->isa == isa) return self.done(pattern);
     fprintf(stderr, "ERROR: method get-extension needed for class %s\n", self->isa->name);
     return self.done(nullptr);
@@ -380,8 +364,7 @@ ZL_METHOD(Surface, "get-extension", surface_get_extension, 0);
 
 extern "C" void *surface_get_info(INSTANCE *list)
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     send(self, "^get-info", list);
     InfoLines add(list);
     add(format("asso              : %f", *self->asso));
@@ -396,8 +379,7 @@ ZL_METHOD(Surface, "get-info", surface_get_info, METHOD_UPDATES);
 
 extern "C" void *surface_follow(void **links, char *marks)
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     send(self, "^follow", links, marks);
     auto lead = [=](int direction, void *part, char mark) {
         links[direction] = part;
@@ -463,8 +445,7 @@ bool copy_boundaries(const CHAIN *from, CHAIN *to, int frames)
 /// Returns the chain, or NULL.
 extern "C" void *surface_get_bnd_curve(CHAIN *result)
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     if (!self->model) return self.done(nullptr);
     CHAIN *first = result;
     CHAIN **place = &first;
@@ -485,8 +466,7 @@ ZL_METHOD(Surface, "get-bnd-curve", surface_get_bnd_curve, METHOD_UPDATES);
 /// Writes or reads all families and the settings of the reflection.
 extern "C" void *surface_xdr(XDR *xdrs)
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     int version = 1;
     bool coded = g_xdr_version(xdrs, &version) && g_xdr_superclass(xdrs, self);
     for (CHAIN **family :

@@ -47,7 +47,7 @@ inline GEOM2D *first_grid(const CHAIN *link)
 // The step of the first series at a time, or the one before that time. NULL without a series.
 inline TIMESTEP *step_at(const CHAIN *family, double time)
 {
-    return series_in(family) ? send(series_in(family), "get-step", time) : Reply(nullptr);
+    return series_in(family) ? send(series_in(family), "get-step", time) : nullptr;
 }
 
 // ---- what is done to each family

@@ -112,8 +112,7 @@ LIST_OF_INST *as_polygons(const std::list<Segment> &edges)
 /// curves, or NULL when there is none. The caller owns it.
 extern "C" void *geom2d_compute_symmetries()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (!curve_count(self)) return self.fail("geom2d_compute_symmetries: no boundary curves found");
     if (!is_sound(self)) return self.done(nullptr);
     const std::vector<Plane> planes = boundary_planes(self);
@@ -156,7 +155,7 @@ INSTANCE *joint_axes(const std::vector<TIMESTEP *> &steps, INSTANCE *TIMESTEP::*
     LIST_OF_INST *all = send(List_Of_Inst, "new-instance", first ? first->name : "symm");
     for (const TIMESTEP *step : steps) {
         GEOM2D *grid = all ? as_geom2d(step->*side) : nullptr;
-        INSTANCE *axes = grid ? send(grid, "compute-symmetries") : Reply(nullptr);
+        INSTANCE *axes = grid ? send(grid, "compute-symmetries") : nullptr;
         if (!axes || !send(all, "merge", axes)) refer(all, nullptr);
         refer(axes, nullptr);
     }
@@ -202,8 +201,7 @@ TIME_OBJECT *axes_over_time(const SURFACE *surface)
 /// Puts a scene behind this one that shows the axes of symmetry of its Geom2d or Surface as tubes.
 extern "C" void *scene_compute_symmetries_send()
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     if (!self->object) return self.fail("scene_compute_symmetries_send: no object");
     const auto *surface = reinterpret_cast<SURFACE *>(self->object);
     const bool is_surface = g_has_superclass(surface, Surface);

@@ -15,8 +15,7 @@ ZL_CLASS(G2Periods, Root, G2PERIODS);
 /// Returns a new list of periods without entries.
 extern "C" void *g2periods_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     G2PERIODS *list = send(self, "^new-instance", name);
     return list ? self.done(list) : self.fail("g2periods_new_instance: can't allocate instance");
 }
@@ -25,8 +24,7 @@ ZL_METHOD(G2Periods, "new-instance", g2periods_new_instance, 0);
 /// Gives the list so many entries. New ones have -1 for both curves. Returns the receiver, or NULL.
 extern "C" void *g2periods_list_alloc(int count)
 {
-    Self<G2PERIODS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(G2PERIODS);
     const int number = self->number_of_periods;
     if (count < 0 || !resize_array(self->periods, number, number, count)) {
         send(self, "list-free");
@@ -41,8 +39,7 @@ ZL_METHOD(G2Periods, "list-alloc", g2periods_list_alloc, changes);
 /// Releases the entries.
 extern "C" void *g2periods_list_free()
 {
-    Self<G2PERIODS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(G2PERIODS);
     free_array(self->periods, self->number_of_periods);
     self->number_of_periods = 0;
     return self.done();
@@ -51,8 +48,7 @@ ZL_METHOD(G2Periods, "list-free", g2periods_list_free, changes);
 
 extern "C" void *g2periods_free()
 {
-    Self<G2PERIODS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(G2PERIODS);
     refer(self->geom, nullptr);
     send(self, "list-free");
     return self.done(send(self, "^free"));
@@ -91,8 +87,7 @@ std::vector<BoundaryPlane> planes_of(const GEOM2D *geom)
 /// NULL when there are none. The caller owns it.
 extern "C" void *geom2d_compute_periods()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     const std::vector<BoundaryPlane> planes = planes_of(self);
     std::vector<G2PERIOD> found;
     for (auto a = planes.begin(); a != planes.end(); a++)
@@ -119,8 +114,7 @@ ZL_METHOD(Geom2d, "compute-periods", geom2d_compute_periods, METHOD_UPDATES);
 /// curves.
 extern "C" void *geom2d_compute_periods_send()
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     G2PERIODS *list = send(self, "compute-periods");
     if (!list) return self.done();
     for (int i = 0; i < list->number_of_periods; i++) {

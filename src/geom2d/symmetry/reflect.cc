@@ -45,8 +45,7 @@ bool copy_triangles(const GEOM2D *geom, GEOM2D *image)
 /// normals round. The caller owns the copy.
 extern "C" void *geom2d_reflect(const MATRIX44 m, int orientation)
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     GEOM2D *image = send(Geom2d, "new-instance", "reflect");
     auto reflect = [&](auto *part, auto *&copy) {
         return !part || (copy = send(part, "reflect", m, orientation));
@@ -233,13 +232,12 @@ bool apply(const BentMap &map, GEOM2D *geom)
 /// image lies at infinity. The caller owns the copy.
 extern "C" void *geom2d_reflect_non_linear(int type, const VEC3 *points)
 {
-    Self<GEOM2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GEOM2D);
     if (!points) return self.fail("geom2d_reflect_non_linear: points missing");
     const BentMap map(type, points);
     if (!map.exists)
         return self.fail("geom2d_reflect_non_linear: the points span no line or plane");
-    GEOM2D *image = is_sound(self) ? send(self, "hardcopy") : Reply(nullptr);
+    GEOM2D *image = is_sound(self) ? send(self, "hardcopy") : nullptr;
     if (!image) return self.done(nullptr);
     send(image, "set-name", "reflect");
     if (map.type == REFLECT_H3_NORMAL) printf("h3 plane reflect: not implemented yet\n");

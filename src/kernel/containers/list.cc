@@ -334,8 +334,7 @@ void *g_list_previous_for(G_LIST *list, int index)
 /// Makes an empty list, which the caller owns.
 extern "C" void *g_list_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     G_LIST *list = send(self, "^new-instance", name);
     if (!list) return self.fail("g_list_new_instance: can't allocate list instance");
     return self.done(list);
@@ -344,8 +343,7 @@ ZL_METHOD(G_List, "new-instance", g_list_new_instance, 0);
 
 extern "C" void *g_list_free()
 {
-    Self<G_LIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(G_LIST);
     clear(self);
     self->type = g_strfree(self->type);
     return self.done(send(self, "^free"));
@@ -356,8 +354,7 @@ ZL_METHOD(G_List, "free", g_list_free, METHOD_UPDATES);
 /// g_xdr_add_type. Refused when the list has entries of another type.
 extern "C" void *g_list_set_type(const char *name)
 {
-    Self<G_LIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(G_LIST);
     if (!name) return self.fail("g_list_set_type: type missing");
     if (self->type && self->head && strcmp(name, self->type) != 0)
         return self.fail("g_list_set_type: try to change type of non empty list");
@@ -372,8 +369,7 @@ ZL_METHOD(G_List, "set-type", g_list_set_type, changes);
 /// Moves all entries of the other list to the end of this one.
 extern "C" void *g_list_append(G_LIST *other)
 {
-    Self<G_LIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(G_LIST);
     if (!other) return self.fail("g_list_append: no list given");
     if (other == self) return self.fail("g_list_append: can't append self");
     if (!other->head) return self.done();
@@ -389,8 +385,7 @@ ZL_METHOD(G_List, "append", g_list_append, changes);
 /// Empties the list. The objects live on.
 extern "C" void *g_list_remove_all()
 {
-    Self<G_LIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(G_LIST);
     clear(self);
     return self.done();
 }
@@ -399,8 +394,7 @@ ZL_METHOD(G_List, "remove-all", g_list_remove_all, changes);
 /// Calls function(entry) for every entry. It may take entries out of the list.
 extern "C" void *g_list_apply(void (*function)(void *entry))
 {
-    Self<G_LIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(G_LIST);
     if (!function) return self.fail("g_list_apply: no function given");
     for_each(self, function);
     return self.done();
@@ -410,8 +404,7 @@ ZL_METHOD(G_List, "apply", g_list_apply, changes);
 /// Sends every entry this message, without arguments.
 extern "C" void *g_list_apply_method(const char *name)
 {
-    Self<G_LIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(G_LIST);
     if (!name) return self.fail("g_list_apply_method: no method given");
     for_each(self, [name](void *entry) { send(entry, name); });
     return self.done();
@@ -421,8 +414,7 @@ ZL_METHOD(G_List, "apply-method", g_list_apply_method, changes);
 /// Returns the receiver when it has no entries, and otherwise NULL.
 extern "C" void *g_list_is_empty()
 {
-    Self<G_LIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(G_LIST);
     return self->head ? self.done(nullptr) : self.done();
 }
 ZL_METHOD(G_List, "is-empty", g_list_is_empty, METHOD_UPDATES);
@@ -430,8 +422,7 @@ ZL_METHOD(G_List, "is-empty", g_list_is_empty, METHOD_UPDATES);
 /// Returns the receiver when the pointer is one of its entries, and otherwise NULL.
 extern "C" void *g_list_contains(const void *data)
 {
-    Self<G_LIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(G_LIST);
     return self.done_if(data && find(self, data));
 }
 ZL_METHOD(G_List, "contains", g_list_contains, METHOD_UPDATES);
@@ -470,8 +461,7 @@ bool copy_entries(G_LIST *from, G_LIST *to, const char *no_memory, Function copy
 /// the same objects, with a reference to each. Returns it.
 extern "C" void *g_list_softcopy(G_LIST *target)
 {
-    Self<G_LIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(G_LIST);
     if (target == self) return self.fail("g_list_softcopy: can't copy to self");
     std::string name = copy_name("C:", self->name);
     G_LIST *copy = target;
@@ -496,14 +486,13 @@ ZL_METHOD(G_List, "softcopy", g_list_softcopy, METHOD_UPDATES);
 /// Returns a new list with deep copies of all objects. The caller owns both.
 extern "C" void *g_list_hardcopy()
 {
-    Self<G_LIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(G_LIST);
     Entered entered(self, "a list");
     if (!entered) return self.done(nullptr);
     G_LIST *copy = send(self->isa, "new-instance", copy_name("H:", self->name).c_str());
     if (!copy) return self.fail("g_list_hardcopy: error copying instance");
     auto copy_entry = [copyable = holds_objects(self)](void *entry) -> void * {
-        void *twin = copyable ? send(entry, "hardcopy") : Reply(nullptr);
+        void *twin = copyable ? send(entry, "hardcopy") : nullptr;
         if (!twin) error("g_list_hardcopy: error copying node instance");
         return twin;
     };

@@ -100,8 +100,7 @@ bool interpolate(LIST_OF_INST *list, const LIST_OF_INST *before, const LIST_OF_I
 /// that name, and what it had is deleted. With NULL it keeps its entries.
 extern "C" void *list_of_inst_list_alloc(int count, CLASS *isa, const char *name)
 {
-    Self<LIST_OF_INST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LIST_OF_INST);
     if (count < 0 || !make_room(self, count))
         return self.fail("list_of_inst_list_alloc: memory allocation failed");
     if (!isa) return self.done();
@@ -119,8 +118,7 @@ ZL_METHOD(List_Of_Inst, "list-alloc", list_of_inst_list_alloc, changes);
 /// Deletes all entries and frees the arrays.
 extern "C" void *list_of_inst_list_free()
 {
-    Self<LIST_OF_INST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LIST_OF_INST);
     truncate(self, 0);
     free_array(self->entries, self->maximum);
     free_array(self->flags, self->maximum);
@@ -131,8 +129,7 @@ ZL_METHOD(List_Of_Inst, "list-free", list_of_inst_list_free, changes);
 
 extern "C" void *list_of_inst_free()
 {
-    Self<LIST_OF_INST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LIST_OF_INST);
     send(self, "list-free");
     return self.done(send(self, "^free"));
 }
@@ -143,8 +140,7 @@ ZL_METHOD(List_Of_Inst, "free", list_of_inst_free, changes);
 /// Makes all entries active: messages to the list reach them.
 extern "C" void *list_of_inst_activate_send()
 {
-    Self<LIST_OF_INST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LIST_OF_INST);
     for (int i = 0; i < self->number; i++)
         if (self->entries[i]) self->flags[i] |= LIST_ENTRY_ACTIVE;
     return self.done();
@@ -154,8 +150,7 @@ ZL_METHOD(List_Of_Inst, "activate-send", list_of_inst_activate_send, changes);
 /// Makes all entries inactive: they are neither shown nor sent messages.
 extern "C" void *list_of_inst_deactivate_send()
 {
-    Self<LIST_OF_INST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LIST_OF_INST);
     for (int i = 0; i < self->number; i++)
         if (self->entries[i]) self->flags[i] &= ~LIST_ENTRY_ACTIVE;
     return self.done();
@@ -166,8 +161,7 @@ ZL_METHOD(List_Of_Inst, "deactivate-send", list_of_inst_deactivate_send, changes
 /// comes here.
 extern "C" void *list_of_inst_universal(const char *message)
 {
-    Self<LIST_OF_INST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LIST_OF_INST);
     send_to_active(self, message);
     return self.done();
 }
@@ -177,8 +171,7 @@ ZL_METHOD(List_Of_Inst, "universal", list_of_inst_universal, changes);
 extern "C" void *list_of_inst_get_bnd_box(double *x_min, double *x_max, double *y_min,
                                           double *y_max, double *z_min, double *z_max)
 {
-    Self<LIST_OF_INST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LIST_OF_INST);
     send_to_active(self, "get-bnd-box", x_min, x_max, y_min, y_max, z_min, z_max);
     return self.done();
 }
@@ -186,8 +179,7 @@ ZL_METHOD(List_Of_Inst, "get-bnd-box", list_of_inst_get_bnd_box, changes);
 
 extern "C" void *list_of_inst_get_info(INSTANCE *info)
 {
-    Self<LIST_OF_INST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LIST_OF_INST);
     send(self, "^get-info", info);
     InfoLines add(info);
     add(format("num of objects       : %d", self->number));
@@ -206,8 +198,7 @@ ZL_METHOD(List_Of_Inst, "get-info", list_of_inst_get_info, changes);
 /// Appends the entries of the other list, and takes a reference to each.
 extern "C" void *list_of_inst_merge(const LIST_OF_INST *other)
 {
-    Self<LIST_OF_INST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LIST_OF_INST);
     if (!other) return self.fail("list_of_inst_merge: no merge instance");
     int added = other->number, number = self->number;
     if (number + added > self->maximum &&
@@ -228,8 +219,7 @@ ZL_METHOD(List_Of_Inst, "merge", list_of_inst_merge, changes);
 /// the caller owns. Returns it.
 extern "C" void *list_of_inst_softcopy(LIST_OF_INST *target)
 {
-    Self<LIST_OF_INST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LIST_OF_INST);
     Entered entered(self, "a list");
     if (!entered) return self.done(nullptr);
     if (!target) target = send(self->isa, "new-instance", "softcopy");
@@ -250,8 +240,7 @@ ZL_METHOD(List_Of_Inst, "softcopy", list_of_inst_softcopy, changes);
 /// Returns a new list with deep copies of all entries. The caller owns it.
 extern "C" void *list_of_inst_hardcopy()
 {
-    Self<LIST_OF_INST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LIST_OF_INST);
     Entered entered(self, "a list");
     if (!entered) return self.done(nullptr);
     LIST_OF_INST *copy = send(self->isa, "new-instance", "hardcopy");
@@ -272,8 +261,7 @@ ZL_METHOD(List_Of_Inst, "hardcopy", list_of_inst_hardcopy, changes);
 /// The caller owns it.
 extern "C" void *list_of_inst_reflect(const double *matrix, int orientation)
 {
-    Self<LIST_OF_INST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LIST_OF_INST);
     Entered entered(self, "a list");
     if (!entered) return self.done(nullptr);
     LIST_OF_INST *image = send(List_Of_Inst, "new-instance", self->name);
@@ -299,8 +287,7 @@ ZL_METHOD(List_Of_Inst, "reflect", list_of_inst_reflect, changes);
 extern "C" void *list_of_inst_interpol(const LIST_OF_INST *before, const LIST_OF_INST *after,
                                        double factor)
 {
-    Self<LIST_OF_INST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LIST_OF_INST);
     bool done = interpolate(self, before, after, "interpol",
                             [&](INSTANCE *entry, const INSTANCE *first, const INSTANCE *second) {
                                 send(entry, "interpol", first, second, second ? factor : 0.0);
@@ -313,8 +300,7 @@ ZL_METHOD(List_Of_Inst, "interpol", list_of_inst_interpol, changes);
 extern "C" void *list_of_inst_interpol_fac(const LIST_OF_INST *before, const LIST_OF_INST *after,
                                            double factor_before, double factor_after)
 {
-    Self<LIST_OF_INST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LIST_OF_INST);
     bool done = interpolate(self, before, after, "interpol_fac",
                             [&](INSTANCE *entry, const INSTANCE *first, const INSTANCE *second) {
                                 send(entry, "interpol-fac", first, second,
@@ -356,8 +342,7 @@ bool read_entries(XDR *xdrs, LIST_OF_INST *list, int number, int maximum)
 
 extern "C" void *list_of_inst_xdr(XDR *xdrs)
 {
-    Self<LIST_OF_INST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LIST_OF_INST);
     if (xdrs->x_op == XDR_FREE) return self.done();
     int version = 1, number = self->number, maximum = self->maximum;
     if (!g_xdr_version(xdrs, &version) || !xdr_int(xdrs, &number) || !xdr_int(xdrs, &maximum))

@@ -29,8 +29,7 @@ template <class List> void clear(List *list)
 
 template <class List> void *list_alloc(int maximum, const char *function)
 {
-    Self<List> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(List);
     if (maximum < self->number)
         return self.fail(format("%s: new maximum smaller than current size", function).c_str());
     if (maximum != self->maximum && !resize<List>(self, self->data, maximum))
@@ -40,16 +39,14 @@ template <class List> void *list_alloc(int maximum, const char *function)
 
 template <class List> void *list_free()
 {
-    Self<List> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(List);
     clear<List>(self);
     return self.done();
 }
 
 void *free_list()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     send(self, "list-free");
     return self.done(send(self, "^free"));
 }
@@ -110,8 +107,7 @@ ZL_METHOD(List_Of_Vec4, "free", list_of_vec4_free, changes);
 /// are more. Without enough memory the list is emptied, and the result is NULL.
 extern "C" void *list_of_vec4_list_alloc(int maximum)
 {
-    Self<LIST_OF_VEC4> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LIST_OF_VEC4);
     if (maximum < self->number || maximum == self->maximum) return self.done();
     if (!resize<LIST_OF_VEC4>(self, self->data, maximum)) {
         fprintf(stderr, "list_of_vec4_list_alloc: can't allocate memory\n");
@@ -125,8 +121,7 @@ ZL_METHOD(List_Of_Vec4, "list-alloc", list_of_vec4_list_alloc, changes);
 /// Prints all entries in the terminal.
 extern "C" void *list_of_vec4_show_send()
 {
-    Self<LIST_OF_VEC4> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LIST_OF_VEC4);
     fprintf(stderr, "List_Of_Vec4 instance %s:\n(max_)num_of_vec4: %d (%d)\n", self->name,
             self->number, self->maximum);
     for (int i = 0; i < self->number; i++) {

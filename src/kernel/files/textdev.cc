@@ -110,8 +110,7 @@ TEXTDEVICE *textdevice_set_in(TEXTDEVICE *device)
 /// InOutFile.
 extern "C" void *textdevice_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     TEXTDEVICE *device = send(self, "^new-instance", name);
     if (device) disable_operations(device);
     return self.done(device);
@@ -120,8 +119,7 @@ ZL_METHOD(TextDevice, "new-instance", textdevice_new_instance, 0);
 
 extern "C" void *textdevice_free()
 {
-    Self<TEXTDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TEXTDEVICE);
     if (standard_text_device == self) standard_text_device = nullptr;
     if (standard_error_device == self) standard_error_device = nullptr;
     return self.done(send(self, "^free"));
@@ -132,8 +130,7 @@ ZL_METHOD(TextDevice, "free", textdevice_free, METHOD_UPDATES);
 /// caller's.
 extern "C" void *textdevice_get_stddev()
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     return self.done(standard());
 }
 ZL_METHOD(TextDevice, "get-stddev", textdevice_get_stddev, 0);
@@ -141,8 +138,7 @@ ZL_METHOD(TextDevice, "get-stddev", textdevice_get_stddev, 0);
 /// Makes this the device that objects are read from and written to. Returns the previous one.
 extern "C" void *textdevice_set_stddev()
 {
-    Self<TEXTDEVICE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TEXTDEVICE, on_both);
     if (!has_file(self)) return self.fail("Don't call set-stddev on class TextDevice!");
     TEXTDEVICE *previous = standard();
     if (previous && previous != self && previous->mode & TEXTDEVICE_WRITABLE && previous->file)
@@ -156,8 +152,7 @@ ZL_METHOD(TextDevice, "set-stddev", textdevice_set_stddev, 0);
 /// caller's.
 extern "C" void *textdevice_get_error_device()
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     return self.done(error_device());
 }
 ZL_METHOD(TextDevice, "get-error-device", textdevice_get_error_device, 0);
@@ -165,8 +160,7 @@ ZL_METHOD(TextDevice, "get-error-device", textdevice_get_error_device, 0);
 /// Makes this the device for reports. Returns the previous one.
 extern "C" void *textdevice_set_error_device()
 {
-    Self<TEXTDEVICE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TEXTDEVICE, on_both);
     if (!has_file(self)) return self.fail("Don't call set-error-device on class TextDevice!");
     TEXTDEVICE *previous = error_device();
     if (previous && previous != self && previous->mode & TEXTDEVICE_WRITABLE)
@@ -179,8 +173,7 @@ ZL_METHOD(TextDevice, "set-error-device", textdevice_set_error_device, 0);
 /// Returns the open file, which stays the device's, or NULL.
 extern "C" void *textdevice_get_file_pointer()
 {
-    Self<TEXTDEVICE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TEXTDEVICE, on_both);
     if (self.is_class()) return self.fail("I need an instance here");
     return self.done(self->file);
 }

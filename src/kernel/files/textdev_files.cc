@@ -36,8 +36,7 @@ TEXTDEVICE *new_device(CLASS *isa, const char *path, FILE *file, int mode)
 // The body of all three "free" methods. What the disk does not take shows when the file is closed.
 void *free_device()
 {
-    Self<TEXTDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TEXTDEVICE);
     if (self->file && fclose(self->file) != 0)
         error(format("Cannot write all data to file \"%s\"", self->name).c_str());
     self->file = nullptr;
@@ -70,8 +69,7 @@ bool is_terminal(const char *name)
 /// Opens the file for reading. "delete" closes it. Returns NULL when there is no such file.
 extern "C" void *inputfile_new_instance(const char *path)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     FILE *file = path ? fopen(path, "r") : nullptr;
     if (!file) return self.fail("Cannot open file for read");
     return self.done(new_device(self, path, file, TEXTDEVICE_READABLE));
@@ -87,8 +85,7 @@ ZL_METHOD(InputFile, "free", inputfile_free, 0);
 /// Creates or empties the file, and opens it for writing. "delete" closes it.
 extern "C" void *outputfile_new_instance(const char *path)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     FILE *file = path ? fopen(path, "w") : nullptr;
     if (!file) return self.fail("Cannot open file for write");
     return self.done(new_device(self, path, file, TEXTDEVICE_WRITABLE));
@@ -105,8 +102,7 @@ ZL_METHOD(OutputFile, "free", outputfile_free, 0);
 /// missing is created. "delete" closes it.
 extern "C" void *inoutfile_new_instance(const char *path)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     FILE *file = is_terminal(path) ? fopen("/dev/tty", "r+") : open_for_both(path);
     // Without a terminal the terminal's devices have no file, and their operations fail.
     if (!file && !is_terminal(path)) return self.fail("Cannot open file at all");

@@ -80,8 +80,7 @@ void zl::xdr::drop_elements(void *block, const char *type)
 /// Makes an empty array for elements of this type, one of those of g_xdr_add_type.
 extern "C" void *array_new_instance(const char *type)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (!find_type(type)) return self.fail("array_new_instance: unknown type");
     return self.done(send(self, "^new-instance", type));
 }
@@ -89,8 +88,7 @@ ZL_METHOD(Array, "new-instance", array_new_instance, 0);
 
 extern "C" void *array_xdr(XDR *xdrs)
 {
-    Self<ARRAY> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ARRAY);
     if (xdrs->x_op == XDR_FREE) return self.done();
     const XDR_TYPE *type = find_type(self->name);
     if (!type) return self.fail("array_xdr: unknown type");
@@ -349,8 +347,7 @@ int read_entries(XDR *xdrs, G_LIST *list, const XDR_TYPE *type)
 
 extern "C" void *g_list_xdr(XDR *xdrs)
 {
-    Self<G_LIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(G_LIST);
     if (xdrs->x_op == XDR_FREE) return self.done();
     int version = 1;
     if (writes(xdrs)) {

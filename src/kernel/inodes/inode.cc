@@ -362,8 +362,7 @@ void delete_inode(INODE *inode)
 /// when there is one.
 extern "C" void *root_create_inode()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     if (self->inode) return self.done(nullptr);
     INODE *inode = new_inode();
     if (!inode) return self.fail("instance_create_inode: can't create inode");
@@ -377,8 +376,7 @@ ZL_METHOD(Root, "create-inode", root_create_inode, 0);
 /// object owns it.
 extern "C" void *root_delete_inode()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     if (!self->inode) return self.done(nullptr);
     if (self->inode->flags & INODE_DELETING) {
         fprintf(stderr, "root_delete_inode: already deleting inode\n");

@@ -86,7 +86,7 @@ template <class Work> void *let_go(Self<INSTANCE> &self, Work work)
 {
     std::string failure;
     {
-        Held held(static_cast<INSTANCE *>(self));
+        Held held(self);
         failure = work();
     }
     return failure.empty() ? self.done(zolpa_stack->receiver) : self.fail(failure.c_str());
@@ -109,8 +109,7 @@ std::string remove_port(INSTANCE *object, Side side, PORT *port, const char *fai
 static void *add_port(Side side, const char *name, CLASS *isa, int multi,
                       const char *function = __builtin_FUNCTION())
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     const PORT *port = side == &INODE::ingredients ? add_ingr_port(self, name, isa, multi)
                                                    : add_dep_port(self, name, multi);
     return port ? self.done() : self.fail(format("%s: port creation failed", function).c_str());
@@ -147,8 +146,7 @@ ZL_METHOD(Root, "add-multi-dep", root_add_multi_dep, 0);
 /// Takes away a port to objects that this one depends on. Those that it owns are deleted.
 extern "C" void *root_remove_ingr(const char *name)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     if (!self->inode) return self.fail("Root remove-ingr: no inode");
     PORT *port = find_port(self, &INODE::ingredients, name);
     if (!port) return self.fail("Root remove-ingr: unknown port.");
@@ -163,8 +161,7 @@ ZL_METHOD(Root, "remove-ingr", root_remove_ingr, METHOD_OUTDATES);
 /// Takes away a port to objects that depend on this one. Refused when one of them owns it.
 extern "C" void *root_remove_dep(const char *name)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     if (!self->inode) return self.fail("Root remove-dep: no inode");
     PORT *port = find_port(self, &INODE::dependents, name);
     if (!port) return self.fail("Root remove-dep: unknown port.");
@@ -182,8 +179,7 @@ ZL_METHOD(Root, "remove-dep", root_remove_dep, METHOD_OUTDATES);
 extern "C" void *root_connect(const char *ingredient_name, INSTANCE *object,
                               const char *dependent_name)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     if (!ingredient_name || !object || !dependent_name)
         return self.fail("instance_connect: parameter missing");
     NewPorts ports;
@@ -206,8 +202,7 @@ ZL_METHOD(Root, "connect", root_connect, METHOD_OUTDATES);
 extern "C" void *root_add_ingr_obj(const char *ingredient_name, CLASS *isa, INSTANCE *object,
                                    const char *dependent_name)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     if (!object) return self.fail("root_add_ingr_obj: object missing");
     if (isa && !g_has_superclass(object, isa))
         return self.fail("root_add_ingr_obj: obj class and port type don't match");
@@ -228,8 +223,7 @@ ZL_METHOD(Root, "add-ingr-obj", root_add_ingr_obj, METHOD_OUTDATES);
 /// that of the ports on both sides.
 extern "C" void *root_attach(const char *name, INSTANCE *object, const char *update)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     if (!object) return self.fail("root_attach: object missing");
     NewPorts ports;
     PORT *ingredient = ports.ingredient(self, name, object->isa);
@@ -250,8 +244,7 @@ ZL_METHOD(Root, "attach", root_attach, METHOD_OUTDATES);
 
 static void *disconnect_side(Side side, const char *method, const char *name)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     auto fail = [&](const char *reason) {
         return self.fail(format("Root %s: %s", method, reason).c_str());
     };
@@ -281,8 +274,7 @@ ZL_METHOD(Root, "disconnect-dep", root_disconnect_dep, METHOD_OUTDATES);
 
 static void *disconnect_one(Side side, const char *method, const char *name, INSTANCE *object)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     auto fail = [&](const char *reason) {
         return self.fail(format("Root %s: %s", method, reason).c_str());
     };
@@ -321,8 +313,7 @@ ZL_METHOD(Root, "remove-one-dep", root_remove_one_dep, METHOD_OUTDATES);
 /// failure.
 extern "C" void *root_add_update(const char *method)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     if (!method) return self.fail("instance_add_update: no method given");
     if (!ensure_inode(self)) return self.done(nullptr);
     G_LIST *updates = self->inode->updates;
@@ -342,8 +333,7 @@ ZL_METHOD(Root, "add-update", root_add_update, METHOD_OUTDATES);
 /// Takes back an "add-update".
 extern "C" void *root_remove_update(const char *method)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     if (!self->inode) return self.fail("instance_remove_update: no inode");
     for (char *known : entries<char>(self->inode->updates)) {
         if (!method || strcmp(known, method) != 0) continue;
@@ -360,8 +350,7 @@ ZL_METHOD(Root, "remove-update", root_remove_update, METHOD_OUTDATES);
 
 static void *switch_port(Side side, const char *name, bool enabled)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     PORT *port = find_port(self, side, name);
     if (!port) return self.done(nullptr);
     port->flags = (port->flags & ~psDisabled) | (enabled ? 0 : psDisabled);

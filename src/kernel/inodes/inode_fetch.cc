@@ -58,8 +58,7 @@ PORT *find_multi_port(const INSTANCE *object, const char *name, const char *func
 void *fetch_from_multi(const char *name, void *step(G_LIST *), const char *function,
                        const char *failed)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     PORT *port = find_multi_port(self, name, function);
     if (!port) return self.done(nullptr);
     void *end = port->flags & psDisabled ? nullptr : step(port->connections);
@@ -72,8 +71,7 @@ void *fetch_from_multi(const char *name, void *step(G_LIST *), const char *funct
 // connection found, where the next search goes on.
 void *find_outdated(const char *name, void *step(G_LIST *), const char *function)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     if (step == g_list_first) ensure_inode(self);
     PORT *port = find_multi_port(self, name, function);
     if (!port) return self.done(nullptr);
@@ -85,8 +83,7 @@ void *find_outdated(const char *name, void *step(G_LIST *), const char *function
 // Answers the questions that report a missing port.
 void *ask_port(Side side, const char *name, bool question(PORT *), const char *missing)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     ensure_inode(self);
     PORT *port = find_port(self, side, name);
     if (!port) return self.fail(missing);
@@ -106,8 +103,7 @@ bool is_connected(PORT *port)
 /// the caller's.
 extern "C" void *root_get_ingr(const char *name)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     PORT *port = find_port(self, &INODE::ingredients, name);
     if (port && is_multi(port)) {
         fprintf(stderr, "root_get_ingr: called on multiport\n");
@@ -138,8 +134,7 @@ ZL_METHOD(Root, "get-next-ingr", root_get_next_ingr, 0);
 /// Brings all objects up to date that this one depends on.
 extern "C" void *root_update_all()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     if (!self->inode) return self.done();
     std::deque<Held> outdated;
     for (PORT *port : entries<PORT>(self->inode->ingredients)) {
@@ -162,8 +157,7 @@ ZL_METHOD(Root, "update-all", root_update_all, 0);
 /// Returns the receiver when it is out of date, and otherwise NULL.
 extern "C" void *root_is_outdated()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     if (!ensure_inode(self)) return self.done(nullptr);
     return self->inode->flags & INODE_UP_TO_DATE ? self.done(nullptr) : self.done();
 }
@@ -173,8 +167,7 @@ ZL_METHOD(Root, "is-outdated", root_is_outdated, 0);
 /// last, and otherwise NULL.
 extern "C" void *root_ingr_is_outdated(const char *name)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     ensure_inode(self);
     PORT *port = find_port(self, &INODE::ingredients, name);
     if (!port || is_multi(port))
@@ -206,8 +199,7 @@ ZL_METHOD(Root, "next-outdated-ingr", root_next_outdated_ingr, 0);
 /// number does not count.
 extern "C" void *root_has_ingr(const char *name)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     PORT *port = find_port(self, &INODE::ingredients, name);
     return self.done_if(port && !is_multi(port) && port->peer);
 }

@@ -50,8 +50,7 @@ void print_ports(const char *title, const G_LIST *ports)
 /// Prints what the object depends on, what depends on it, and its update methods.
 extern "C" void *root_show_inode_send()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     printf("Inode status of Instance \"%s\" (%s):\n", self->name, self->isa->name);
     printf("%s\n", std::string(64, '-').c_str());
     const INODE *inode = self->inode;

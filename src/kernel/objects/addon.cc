@@ -154,8 +154,7 @@ void delete_with_children(ADDON *addon)
 /// Makes an add-on without an owner, which no class can use. Send "add-addon" to a class instead.
 extern "C" void *addon_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     ADDON *addon = send(self, "^new-instance", name);
     if (!addon) return self.done(nullptr);
     addon->root = addon;
@@ -170,8 +169,7 @@ ZL_METHOD(Addon, "new-instance", addon_new_instance, changes);
 
 extern "C" void *addon_free()
 {
-    Self<ADDON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ADDON);
     if (self->classes) withdraw(self);
     for (ADDON_METHOD *method : entries<ADDON_METHOD>(self->methods)) delete_method(self, method);
     for (ADDON *child : entries<ADDON>(self->children)) { // of one that was deleted too often
@@ -206,8 +204,7 @@ static const char *use_parent(ADDON *addon, CLASS *isa, int offset)
 /// Does the work of "use-addon", which also counts the uses. Don't send this yourself.
 extern "C" void *addon_add_on(CLASS *isa, int offset)
 {
-    Self<ADDON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ADDON);
     if (!isa || !g_is_subclass_of(isa, self->owner))
         return self.fail("instance_add_addon: invalid class");
     for (CLASS *user : entries<CLASS>(self->classes)) {
@@ -232,8 +229,7 @@ ZL_METHOD(Addon, "add-on", addon_add_on, changes);
 /// Takes the add-on away from a class, however often that uses it.
 extern "C" void *addon_forget_class(CLASS *isa)
 {
-    Self<ADDON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ADDON);
     if (!isa || !send(self->classes, "contains", isa))
         return self.fail("addon_forget_class: unknown class");
     if (ADDON_USE *use = find_use(isa, self)) drop_use(isa, use);
@@ -251,8 +247,7 @@ ZL_METHOD(Addon, "forget-class", addon_forget_class, changes);
 /// own.
 extern "C" void *addon_assign_parent(ADDON *parent, int share)
 {
-    Self<ADDON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ADDON);
     if (!g_has_superclass(parent, Addon) || is_class(parent))
         return self.fail("addon_assign_parent: parent not an Addon");
     if (self->parent) return self.fail("addon_assign_parent: only one parent allowed");
@@ -275,8 +270,7 @@ ZL_METHOD(Addon, "assign-parent", addon_assign_parent, changes);
 /// g_get_addon_variables.
 extern "C" void *addon_add_method(const char *name, ZL_CODE function)
 {
-    Self<ADDON> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ADDON, on_both);
     if (self.is_class()) return self.done(send(self, "^add-method", name, function));
     if (!name || !function) return self.fail("addon_add_method: name or function missing");
     ADDON_METHOD *method = new_method(self, name, function, nullptr);
@@ -289,8 +283,7 @@ ZL_METHOD(Addon, "add-method", addon_add_method, changes);
 /// Takes a method from the add-on and from all classes that use it.
 extern "C" void *addon_delete_method(const char *name)
 {
-    Self<ADDON> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ADDON, on_both);
     if (self.is_class()) return self.done(send(self, "^delete-method", name));
     for (ADDON_METHOD *method : entries<ADDON_METHOD>(self->methods)) {
         if (!name || strcmp(method->name, g_strip_method(name)) != 0) continue;
@@ -307,8 +300,7 @@ ZL_METHOD(Addon, "delete-method", addon_delete_method, changes);
 /// bytes, or 0, in every instance of a class that uses it.
 extern "C" void *root_add_addon(const char *name, int data_size)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (data_size < 0) return self.fail("root_add_addon: negative data size");
     if (!self->own_addons) self->own_addons = send(G_List, "new-instance", "addons");
     ADDON *addon = send(Addon, "new-instance", name);
@@ -323,8 +315,7 @@ ZL_METHOD(Root, "add-addon", root_add_addon, changes);
 /// Frees an add-on, after taking it from all classes that use it. Refused while it has children.
 extern "C" void *root_delete_addon(ADDON *addon)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (!addon) return self.fail("root_delete_addon: no such addon found");
     if (addon->children->head)
         return self.fail("root_delete_addon: this addon has subs, remove them first");
@@ -338,8 +329,7 @@ ZL_METHOD(Root, "delete-addon", root_delete_addon, changes);
 /// field that the class keeps for them. Another use only counts.
 extern "C" void *root_use_addon(ADDON *addon, int offset)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (!addon) return self.fail("root_use_addon: NULL addon given");
     if (ADDON_USE *use = find_use(self, addon)) {
         use->extra_uses++;
@@ -347,7 +337,7 @@ extern "C" void *root_use_addon(ADDON *addon, int offset)
     }
     ADDON_USE *use = add_use(self, addon);
     if (!use) return self.fail("root_use_addon: out of memory");
-    if (send(addon, "add-on", static_cast<CLASS *>(self), offset)) return self.done();
+    if (send(addon, "add-on", self, offset)) return self.done();
     drop_use(self, use);
     return self.done(nullptr);
 }
@@ -356,8 +346,7 @@ ZL_METHOD(Root, "use-addon", root_use_addon, changes);
 /// Takes back one "use-addon". With the last one the class loses the add-on's methods.
 extern "C" void *root_unuse_addon(ADDON *addon)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     ADDON_USE *use = find_use(self, addon);
     if (!use) return self.fail("");
     if (use->extra_uses > 0) {
@@ -365,7 +354,7 @@ extern "C" void *root_unuse_addon(ADDON *addon)
         return self.done();
     }
     drop_use(self, use);
-    send(addon, "forget-class", static_cast<CLASS *>(self));
+    send(addon, "forget-class", self);
     return self.done();
 }
 ZL_METHOD(Root, "unuse-addon", root_unuse_addon, changes);
@@ -373,8 +362,7 @@ ZL_METHOD(Root, "unuse-addon", root_unuse_addon, changes);
 /// Returns the receiver when it or a superclass uses the add-on, and otherwise NULL.
 extern "C" void *root_uses_addon(ADDON *addon)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     return self.done_if(user_of(self, addon));
 }
 ZL_METHOD(Root, "uses-addon", root_uses_addon, changes);
@@ -422,10 +410,14 @@ void *g_get_addon_variables(const void *instance, ADDON *addon)
 
 int g_get_addon_offset(CLASS *isa, ADDON *addon)
 {
-    if (!isa || !is_class(isa) || !addon) return error("g_get_addon_offset: error") - 1;
+    auto fail = [](const char *message) {
+        error(message);
+        return -1;
+    };
+    if (!isa || !is_class(isa) || !addon) return fail("g_get_addon_offset: error");
     if (!addon->root->data_size) return 0;
     const ADDON_OFFSET *found = find_offset(isa, addon->root);
-    return found ? found->offset : error("g_get_addon_offset: class not found") - 1;
+    return found ? found->offset : fail("g_get_addon_offset: class not found");
 }
 
 // ---- declared add-ons

@@ -4,8 +4,7 @@
 //
 //     extern "C" void *sphere_set_radius(double radius)
 //     {
-//         Self<SPHERE> self(on_instance);
-//         if (!self) return self.refuse();
+//         ZL_RECEIVER(SPHERE);
 //         if (radius < 0) return self.fail("sphere_set_radius: negative radius");
 //         self->radius = radius;
 //         return self.done();
@@ -18,23 +17,12 @@
 
 #include <string_view>
 
+#include "kernel/objects/entry.hh"
+#include "kernel/system/error.hh"
 #include "zolpa/kernel/object.h"
 
 namespace zl
 {
-
-// A place in a source file, by default the one where a function is called.
-struct Place {
-    const char *file;
-    int line;
-    static constexpr Place here(const char *file = __builtin_FILE(), int line = __builtin_LINE())
-    {
-        return {file, line};
-    }
-};
-
-// Reports an internal error with the caller's source position. Answers 0, the result of a failure.
-int error(const char *message, Place where = Place::here());
 
 // Whether an object is a class: its first field then points to itself.
 inline bool is_class(const void *object)
@@ -50,12 +38,18 @@ inline CLASS *class_named(const char *name)
 
 enum ReceiverKind { on_class = 1, on_instance = 2, on_both = 3 };
 
+// The first line of a method. `self` is the receiver; one of another kind is refused. Sent to an
+// instance unless `on_class` or `on_both` stands behind the record.
+#define ZL_RECEIVER(Record, ...)                                                                   \
+    zl::Self<Record> self{__VA_ARGS__};                                                            \
+    if (!self) return self.refuse()
+
 // The receiver of the running method. Fetches it from the call frame and ends the method when the
 // body returns, on every path.
 template <class Record> class Self
 {
 public:
-    explicit Self(ReceiverKind kinds, Place where = Place::here())
+    explicit Self(ReceiverKind kinds = on_instance, Place where = Place::here())
         : record(static_cast<Record *>(begin(kinds))), where(where)
     {
     }
@@ -174,7 +168,7 @@ constexpr int changes = METHOD_UPDATES | METHOD_OUTDATES;
 // What is known of a method where it is declared.
 #define ZL_METHOD_RECORD(method_name, defining_class, c_function, method_flags)                    \
     {                                                                                              \
-        nullptr, nullptr, 0, method_name, defining_class, reinterpret_cast<ZL_CODE>(c_function),   \
+        nullptr, nullptr, 0, method_name, defining_class, ZL_ENTRY(c_function),                    \
             sizeof method_name - 1, method_flags, 0, zl::signature_of(c_function), nullptr         \
     }
 

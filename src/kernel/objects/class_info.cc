@@ -37,8 +37,7 @@ CLASS *find_class(CLASS *isa, const char *name)
 // Answers "set-trace-mode" and "set-inode-trace-mode": a class with the flag is left out.
 void *set_traced(const char *message, int flag, int on, int recursive)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     self->flags = on ? self->flags & ~flag : self->flags | flag;
     if (recursive)
         for (CLASS *below = self->first_subclass; below; below = below->next_sibling)
@@ -97,8 +96,7 @@ G_LIST *get_method_list(const CLASS *isa)
 /// Returns the class of that name among the receiver and all classes below it, or NULL.
 extern "C" void *root_find_class(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     return self.done(g_strempty(name) ? nullptr : find_class(self, name));
 }
 ZL_METHOD(Root, "find-class", root_find_class, 0);
@@ -107,8 +105,7 @@ ZL_METHOD(Root, "find-class", root_find_class, 0);
 /// returns 0.
 extern "C" void *root_enumerate_methods(int (*function)(const char *name, void *data), void *data)
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, on_both);
     if (!function) return self.fail("root_enumerate_methods: argument is NULL");
     for (const METHOD *method : own_methods(self->isa))
         if (!function(method->name, data)) break;
@@ -138,8 +135,7 @@ ZL_METHOD(Root, "set-inode-trace-mode", root_set_inode_trace_mode, 0);
 /// subclass sends "^get-info" and adds its own.
 extern "C" void *root_get_info(INSTANCE *list)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     InfoLines add(list);
     add("Information on Instance");
     add(format("class    : %s", self->isa->name));
@@ -164,8 +160,7 @@ ZL_METHOD(Root, "get-info", root_get_info, METHOD_UPDATES);
 extern "C" void *root_get_bnd_box(double * /* x_min */, double * /* x_max */, double * /* y_min */,
                                   double * /* y_max */, double * /* z_min */, double * /* z_max */)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     fprintf(stderr, "Warning: Need method \"get-bnd-box\" for class %s\n", self->isa->name);
     return self.done();
 }
@@ -174,8 +169,7 @@ ZL_METHOD(Root, "get-bnd-box", root_get_bnd_box, METHOD_UPDATES);
 /// Widens a range by the values of the object. The caller presets it like the box of "get-bnd-box".
 extern "C" void *root_get_min_max(double * /* min */, double * /* max */)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     return self.done();
 }
 ZL_METHOD(Root, "get-min-max", root_get_min_max, METHOD_UPDATES);
@@ -183,8 +177,7 @@ ZL_METHOD(Root, "get-min-max", root_get_min_max, METHOD_UPDATES);
 /// Prints the bounding box in the terminal.
 extern "C" void *root_print_bnd_box_send()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     VEC3 min = {DBL_MAX, DBL_MAX, DBL_MAX}, max = {-DBL_MAX, -DBL_MAX, -DBL_MAX};
     send(self, "get-bnd-box", &min[0], &max[0], &min[1], &max[1], &min[2], &max[2]);
     fprintf(stderr, "%s %s resides in [%g,%g]x[%g,%g]x[%g,%g]\n", self->isa->name, self->name,

@@ -68,8 +68,7 @@ void print_vision_for(const CLASS *isa, const Names *inherited)
 /// Prints the tree of all classes with their methods, and which of these override inherited ones.
 extern "C" void *root_print_vision_send()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     print_vision_for(Root, nullptr);
     return self.done();
 }
@@ -124,8 +123,7 @@ ZL_METHOD(Root, "print-classes-send", root_print_classes_send, 0);
 /// Prints how much memory is allocated, and how much is kept free.
 extern "C" void *root_print_memory_info_send()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     g_print_memory_manager_info();
     return self.done();
 }

@@ -161,8 +161,7 @@ void zl::delete_class(CLASS *isa)
 /// superclass. Returns the class; others find it by "find-class". "delete" ends it.
 extern "C" void *root_new_class(const char *name, int size)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (g_trace)
         printf("*** NEW-CLASS ***\nParameters: name: '%s'\n            size: %d\n"
                "*****************\n",
@@ -188,8 +187,7 @@ ZL_METHOD(Root, "new-class", root_new_class, 0);
 /// on the receiver is outdated afterwards: "name -u" and "name -o" switch this off.
 extern "C" void *root_add_method(const char *name, ZL_CODE function)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (g_trace)
         printf("Parameter: name   : %s\n           code   : %p\n", name ? name : "NULL",
                reinterpret_cast<void *>(function));
@@ -228,8 +226,7 @@ ZL_METHOD(Root, "add-method", root_add_method, 0);
 /// Takes away a method that the class itself defines. Then the one that it inherits answers.
 extern "C" void *root_delete_method(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (!name) return self.fail("root_delete_method: NULL name");
     std::string plain(name, strcspn(name, " "));
     const char *flags = name + plain.size();

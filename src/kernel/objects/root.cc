@@ -107,8 +107,7 @@ void zl::give_back_reference(INSTANCE *object)
 /// other fields are 0 where the class does not say otherwise.
 extern "C" void *root_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     auto *object = static_cast<INSTANCE *>(g_mem_alloc(self->instance_size));
     if (!object) {
         fprintf(stderr, "NEW: Cannot allocate memory for instance !\n");
@@ -151,8 +150,7 @@ ZL_METHOD(Root, "delete", root_delete, METHOD_UPDATES);
 /// class answers this itself when its objects must outlast parts that others hold.
 extern "C" void *root_zero_refs()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     if (self->inode && self->inode->refcount > self->refcount) {
         error("DELETE: called directly instead by INode, not enough refs");
         fprintf(stderr, "refcount = %d, irefcount = %d\n", self->refcount, self->inode->refcount);
@@ -166,8 +164,7 @@ ZL_METHOD(Root, "zero-refs", root_zero_refs, METHOD_UPDATES);
 /// these and returns the result of "^free".
 extern "C" void *root_free()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     Deletion *deletion = g_delete_data;
     if (!deletion) return self.fail("root_free: called outside \"delete\"");
     if (deletion->instance != self)
@@ -185,8 +182,7 @@ ZL_METHOD(Root, "free", root_free, METHOD_UPDATES);
 /// owns. Returns the copy. A subclass begins with "^softcopy" and adds what it has itself.
 extern "C" void *root_softcopy(INSTANCE *target)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     if (target) return self.done(target);
     return self.done(send(self->isa, "new-instance", bounded_copy_name("C:", self->name).c_str()));
 }
@@ -196,8 +192,7 @@ ZL_METHOD(Root, "softcopy", root_softcopy, METHOD_UPDATES);
 /// answer this themselves are copied by "softcopy".
 extern "C" void *root_hardcopy()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     INSTANCE *copy = send(self->isa, "new-instance", bounded_copy_name("H:", self->name).c_str());
     METHOD *method = send(self, "find-method", "hardcopy");
     if (!method) return self.fail("root_hardcopy: can't find Method Root-hardcopy???");
@@ -210,8 +205,7 @@ ZL_METHOD(Root, "hardcopy", root_hardcopy, METHOD_UPDATES);
 /// Renames the object, which keeps a copy of the text.
 extern "C" void *root_set_name(const char *name)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     char *copy = g_strdup(name);
     if (!copy) return self.fail("root_set_name: Out of Memory");
     g_strfree(self->name);

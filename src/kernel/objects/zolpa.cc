@@ -462,7 +462,7 @@ void *start_method(int kinds)
     return receiver;
 }
 
-static void outdate_dependents(INSTANCE *receiver, const CALL_FRAME *frame)
+static int outdate_dependents(INSTANCE *receiver, const CALL_FRAME *frame)
 {
     const METHOD *method = frame->method;
     INODE *inode = receiver->inode;
@@ -476,6 +476,7 @@ static void outdate_dependents(INSTANCE *receiver, const CALL_FRAME *frame)
     // After a failed update the object stays out of date, so that the next send tries again.
     bool is_whole = !(inode->flags & (INODE_UPDATING | INODE_DELETING)) && !frame->update_failed;
     if (method->flags & METHOD_UPDATES && is_whole) inode->flags |= INODE_UP_TO_DATE;
+    return 1;
 }
 
 void end_method(const void *result)
@@ -489,7 +490,8 @@ void end_method(const void *result)
     }
     if (!frame->started)
         fprintf(stderr, "ERROR! START_METHOD called less than once.\n%s", active());
-    if (receiver && !zl::is_class(receiver) && receiver->inode) outdate_dependents(receiver, frame);
+    if (receiver && !zl::is_class(receiver) && receiver->inode)
+        zl::guarded("end_method", [&] { return outdate_dependents(receiver, frame); });
     pop_frame();
 }
 
@@ -539,8 +541,7 @@ void g_method_error_hook(void) {}
 /// Returns the METHOD that a message of this name would run, or NULL when there is none.
 extern "C" void *root_find_method(const char *name)
 {
-    zl::Self<INSTANCE> self(zl::on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, zl::on_both);
     return self.done(_find_method(self->isa, self->isa, name));
 }
 ZL_METHOD(Root, "find-method", root_find_method, METHOD_UPDATES);

@@ -175,8 +175,7 @@ void zl::free_level(RC_LEVEL *level)
 /// "get-stddev".
 extern "C" void *resourcedev_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     RESOURCEDEV *device = send(self, "^new-instance", name);
     if (!device) return self.fail("resourcedev_new_instance: can't create instance");
     device->mode = 1;
@@ -188,8 +187,7 @@ ZL_METHOD(ResourceDev, "new-instance", resourcedev_new_instance, 0);
 
 extern "C" void *resourcedev_free()
 {
-    Self<RESOURCEDEV> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(RESOURCEDEV);
     while (void *level = g_list_rem_head(self->levels)) free_level(static_cast<RC_LEVEL *>(level));
     forget_sources(self);
     forget_text(self);
@@ -219,8 +217,7 @@ static void copy_content(RESOURCEDEV *copy, const RESOURCEDEV *original)
 /// Returns a copy of this name with the same text and files. The caller owns it.
 extern "C" void *resourcedev_softcopy(const char *name)
 {
-    Self<RESOURCEDEV> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(RESOURCEDEV);
     RESOURCEDEV *copy = send(self, "^softcopy", nullptr);
     if (!copy) return self.done(nullptr);
     if (name) send(copy, "set-name", name);
@@ -232,8 +229,7 @@ ZL_METHOD(ResourceDev, "softcopy", resourcedev_softcopy, METHOD_UPDATES);
 /// Returns a copy with the same text and files. The caller owns it.
 extern "C" void *resourcedev_hardcopy()
 {
-    Self<RESOURCEDEV> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(RESOURCEDEV);
     RESOURCEDEV *copy = send(self, "^hardcopy");
     if (copy) copy_content(copy, self);
     return self.done(copy);
@@ -246,8 +242,7 @@ ZL_METHOD(ResourceDev, "hardcopy", resourcedev_hardcopy, METHOD_UPDATES);
 /// and `./.zolparc`. It is not the caller's.
 extern "C" void *resourcedev_get_stddev()
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (standard_device) return self.done(standard_device);
     RESOURCEDEV *device = send(ResourceDev, "new-instance", "stddev");
     if (!device) return self.fail("resourcedev_get_stddev: can't create stddev");
@@ -263,8 +258,7 @@ ZL_METHOD(ResourceDev, "get-stddev", resourcedev_get_stddev, 0);
 /// Makes this the device from which all classes read their settings.
 extern "C" void *resourcedev_set_stddev()
 {
-    Self<RESOURCEDEV> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(RESOURCEDEV);
     standard_device = self;
     return self.done();
 }
@@ -275,8 +269,7 @@ ZL_METHOD(ResourceDev, "set-stddev", resourcedev_set_stddev, 0);
 /// Makes this the only file that "init" reads.
 extern "C" void *resourcedev_set_filename(const char *path)
 {
-    Self<RESOURCEDEV> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(RESOURCEDEV);
     forget_sources(self);
     if (!add_source(self, path)) return self.done(nullptr);
     return self.done();
@@ -286,8 +279,7 @@ ZL_METHOD(ResourceDev, "set-filename", resourcedev_set_filename, 0);
 /// Adds a file to those that "init" reads.
 extern "C" void *resourcedev_append_filename(const char *path)
 {
-    Self<RESOURCEDEV> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(RESOURCEDEV);
     if (!add_source(self, path)) return self.done(nullptr);
     return self.done();
 }
@@ -296,8 +288,7 @@ ZL_METHOD(ResourceDev, "append-filename", resourcedev_append_filename, 0);
 /// Appends a text. Reports about it call it "sym: " and the name.
 extern "C" void *resourcedev_append_string(const char *name, const char *text)
 {
-    Self<RESOURCEDEV> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(RESOURCEDEV);
     std::string added = text ? text : "";
     long start = added.empty() ? 0 : self->text_length;
     if (!added.empty() && !append(self, added + "\n")) return self.done(nullptr);
@@ -310,8 +301,7 @@ ZL_METHOD(ResourceDev, "append-string", resourcedev_append_string, 0);
 /// Takes away the text that came last, if it has this name, and otherwise returns NULL.
 extern "C" void *resourcedev_remove_string(const char *name)
 {
-    Self<RESOURCEDEV> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(RESOURCEDEV);
     G_LIST_NODE *last = self->sources->tail;
     auto *source = last ? static_cast<RC_SOURCE *>(last->data) : nullptr;
     if (!source || source->name != format("sym: %s", name ? name : "")) return self.done(nullptr);
@@ -329,8 +319,7 @@ ZL_METHOD(ResourceDev, "remove-string", resourcedev_remove_string, 0);
 /// Empties the text. The list of files stays.
 extern "C" void *resourcedev_reset()
 {
-    Self<RESOURCEDEV> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(RESOURCEDEV);
     forget_text(self);
     for (RC_SOURCE *source : entries<RC_SOURCE>(self->sources)) source->start = source->length = 0;
     return self.done();
@@ -341,8 +330,7 @@ ZL_METHOD(ResourceDev, "reset", resourcedev_reset, 0);
 /// reported and passed over.
 extern "C" void *resourcedev_init()
 {
-    Self<RESOURCEDEV> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(RESOURCEDEV);
     long length = self->text_length;
     for (RC_SOURCE *source : entries<RC_SOURCE>(self->sources)) read_source(self, source);
     if (self->text_length == length) fprintf(stderr, "resourcedev_init: No resources found\n");
@@ -354,8 +342,7 @@ ZL_METHOD(ResourceDev, "init", resourcedev_init, 0);
 /// that.
 extern "C" void *resourcedev_print_error(const char *message, const char *place)
 {
-    Self<RESOURCEDEV> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(RESOURCEDEV);
     RC_LEVEL *level = top_level(self);
     if (!level) fprintf(stderr, "rcd_stat: NULL return value!!\n");
     long position = place ? place - self->text : level ? level->cursor : 0;

@@ -439,8 +439,7 @@ Outcome parse_section(RESOURCEDEV *device, const char *path, const void *receive
 extern "C" void *resourcedev_parse(const char *path, const void *receiver, const char *method,
                                    void *data)
 {
-    Self<RESOURCEDEV> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(RESOURCEDEV);
     // A receiver that deletes the device does so when the walk has ended.
     self->refcount++;
     Outcome outcome = parse_section(self, path, receiver, method, data, nullptr);

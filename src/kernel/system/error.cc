@@ -3,13 +3,11 @@
 #include <cstdio>
 #include <cstring>
 #include <stdio_ext.h>
-#include <string>
 #include <termios.h>
 #include <unistd.h>
 
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 #include "kernel/system/terminal.hh"
-#include "kernel/system/text.hh"
 
 namespace
 {
@@ -54,12 +52,11 @@ int zl::read_typed_answer()
 
 int zolpa_error(const char *message, const char *source_file, int line, int ask)
 {
-    std::string position;
-    if (source_file && line)
-        position = zl::format("Error detected in file '%s', line %d.\n", source_file, line);
     if (!err_out) err_out = stdout;
     fflush(nullptr);
-    fprintf(err_out, "\nZOLPA ERROR: %s\n%s", message ? message : "", position.c_str());
+    fprintf(err_out, "\nZOLPA ERROR: %s\n", message ? message : "");
+    if (source_file && line)
+        fprintf(err_out, "Error detected in file '%s', line %d.\n", source_file, line);
     if (err_out != stdout) return -1;
 
     int result = -1;
@@ -73,9 +70,9 @@ int zolpa_error(const char *message, const char *source_file, int line, int ask)
     return result;
 }
 
-int zl::error(const char *message, Place where)
+zl::Failure zl::error(const char *message, Place where)
 {
     const char *slash = strrchr(where.file, '/');
     zolpa_error(message, slash ? slash + 1 : where.file, where.line, 0);
-    return 0;
+    return {};
 }

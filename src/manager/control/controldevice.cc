@@ -52,8 +52,7 @@ void g_default_controldevice(CLASS **isa, const char **name)
 /// Returns a device that does nothing: subclasses fill in its operations.
 extern "C" void *controldevice_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     CONTROLDEVICE *dev = send(self, "^new-instance", name);
     if (!dev) return self.done(nullptr);
     leave_out_all(dev->update, dev->attribute, dev->clear, dev->set_color, dev->set_rgb_color,
@@ -70,8 +69,7 @@ ZL_METHOD(ControlDevice, "new-instance", controldevice_new_instance, 0);
 
 extern "C" void *controldevice_free()
 {
-    Self<CONTROLDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CONTROLDEVICE);
     if (self == standard) controldevice_define_stddev(nullptr, nullptr);
     send(self, "^free");
     return self.done(nullptr);
@@ -82,8 +80,7 @@ ZL_METHOD(ControlDevice, "free", controldevice_free, 0);
 /// the window; NULL when that fails.
 extern "C" void *controldevice_get_stddev()
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (standard) {
         send(standard, "set-stddev");
         return self.done(standard);

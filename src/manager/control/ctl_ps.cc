@@ -226,8 +226,7 @@ void g_ps_ctl_write_header(double x0, double y0, double x1, double y1, double he
 /// Opens the file of that name. Returns NULL when it can't be written.
 extern "C" void *controlps_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     CONTROLDEVICE *host = send(ControlDevice, "get-stddev");
     if (!host) return self.fail("controlps_new_instance: no host device found");
     CONTROLPS *tee = send(self, "^new-instance", name);
@@ -261,8 +260,7 @@ ZL_METHOD(ControlPS, "set-stddev", controlps_set_stddev, 0);
 /// Ends and closes the file.
 extern "C" void *controlps_free()
 {
-    Self<CONTROLPS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CONTROLPS);
     if (auto *out = static_cast<Writer *>(self->info)) {
         out->end_line();
         fputs("showpage end\n", out->file);

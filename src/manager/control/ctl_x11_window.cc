@@ -295,8 +295,7 @@ void g_unset_control_x11(CONTROLDEVICE *device)
 /// ControlDevice does this.
 extern "C" void *controlx11_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     CONTROLDEVICE *dev = send(self, "^new-instance", name);
     if (!dev) return self.fail("controlx11_new_instance :  Cannot create new CONTROLX11 instance");
     dev->mode = read_write;

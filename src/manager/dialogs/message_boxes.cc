@@ -253,8 +253,7 @@ private:
 // What every button of a box does.
 extern "C" void *button_msgbox_action()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     send(self, "switch-state");
     const GROUP *layer = outermost_group(as_item(self));
     for (OpenBox *box : open_boxes) {
@@ -333,7 +332,7 @@ void g_infobox(const char *title, const char *text)
         return;
     }
     CONTROLDEVICE *device = control_device();
-    LAYER *layer = device ? send(Layer, "new-instance", "infobox") : Reply(nullptr);
+    LAYER *layer = device ? send(Layer, "new-instance", "infobox") : nullptr;
     GROUP *row = layer ? new_row(title) : nullptr;
     if (!row) {
         error("infobox: could not allocate group instance");

@@ -22,8 +22,7 @@ std::vector<std::string> saved_messages;
 /// Shows up to three texts in the message line, one below the other. NULL leaves one out.
 extern "C" void *manager_set_message(const char *a, const char *b, const char *c)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     std::string text;
     bool first = true;
     for (const char *line : {a, b, c}) {
@@ -43,8 +42,7 @@ ZL_METHOD(Manager, "set-message", manager_set_message, 0);
 /// Shows other texts in the message line until "pop-message" brings those before back.
 extern "C" void *manager_push_message(const char *a, const char *b, const char *c)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     char text[max_length] = "";
     if (message) send(message, "get-text", text, max_length);
     saved_messages.push_back(text);
@@ -56,8 +54,7 @@ ZL_METHOD(Manager, "push-message", manager_push_message, 0);
 /// Shows the texts that the last "push-message" put aside, or else the standard message.
 extern "C" void *manager_pop_message()
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (saved_messages.empty()) {
         send(self, "set-standard-message");
         return self.done();
@@ -72,8 +69,7 @@ ZL_METHOD(Manager, "pop-message", manager_pop_message, 0);
 /// Empties the message line.
 extern "C" void *manager_remove_message()
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     send(self, "set-message", "", nullptr, nullptr);
     return self.done();
 }
@@ -83,8 +79,7 @@ ZL_METHOD(Manager, "remove-message", manager_remove_message, 0);
 /// messages, which the first call makes.
 extern "C" void *manager_set_standard_message()
 {
-    Self<MANAGER> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER, on_both);
     constexpr char product[] = "ZOLPA", version[] = "Version 5.4.2 Build  438";
     if (message) {
         saved_messages.clear();

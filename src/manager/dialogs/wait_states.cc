@@ -98,7 +98,7 @@ void add_switches(WaitState *state)
     for (ITEM *box : {abort, pause})
         if (box) send(box, "set-redraw-flag", 0);
     ITEM *hint =
-        pause ? send(Button, "new-instance", "switch-on", pause, "click here to") : Reply(nullptr);
+        pause ? send(Button, "new-instance", "switch-on", pause, "click here to") : nullptr;
     if (hint) send(hint, "set-redraw-flag", 0);
     for (ITEM *item : {abort, pause, hint}) add_item(state->layer, item);
 }
@@ -156,8 +156,7 @@ LAYER *zl::begin_waiting(MANAGER *manager)
 /// Returns the layer, or NULL.
 extern "C" void *manager_disable_menu(void *variable, double min, double max, int type)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     LAYER *layer = begin_waiting(self);
     if (!layer) return self.done(nullptr);
     WaitState *state = states.back().get();
@@ -176,8 +175,7 @@ ZL_METHOD(Manager, "disable-menu", manager_disable_menu, 0);
 /// Ends what the last "disable-menu" began.
 extern "C" void *manager_enable_menu()
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (states.empty())
         return self.fail("manager_enable_menu: unbalanced calls to enable/disable menu");
     std::shared_ptr<WaitState> state = states.back();
@@ -197,8 +195,7 @@ ZL_METHOD(Manager, "enable-menu", manager_enable_menu, 0);
 /// Makes the other layers usable although the computation goes on.
 extern "C" void *manager_enable_all_layers()
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (states.empty())
         return self.fail("manager_enable_menu: unbalanced calls to enable/disable menu");
     enable_layers(states.back().get());
@@ -233,8 +230,7 @@ bool serve_pending(MANAGER *manager)
 /// while `*pause` is set; it may be NULL.
 extern "C" void *manager_process_events(int *pause)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (states.empty()) return self.done(nullptr);
     if (g_batch_mode && !self->instances) return self.done(); // nobody is there to interrupt
     std::shared_ptr<WaitState> state = states.back();
@@ -253,8 +249,7 @@ ZL_METHOD(Manager, "process-events", manager_process_events, 0);
 /// Makes the layers of this name usable although the computation goes on.
 extern "C" void *manager_enable_layer(const char *name)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (!name) return self.fail("manager_enable_layer: no name");
     for (LAYER *layer : layers_from(self->menu))
         if (strcmp(layer->name, name) == 0) send(layer, "set", ACTIVE);

@@ -31,8 +31,7 @@ bool is_interactive(const ITEM *item)
 
 extern "C" void *group_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     GROUP *group = send(self, "^new-instance", name);
     if (!group) return self.done(nullptr);
     group->bg_color_index = BACKGROUND_COLOR;
@@ -43,11 +42,9 @@ ZL_METHOD(Group, "new-instance", group_new_instance, 0);
 
 extern "C" void *group_free()
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     while (self->replacements) send(self, "remove-replacement", self->replacements->group);
-    while (self->replaced_by)
-        send(self->replaced_by->group, "remove-replacement", static_cast<GROUP *>(self));
+    while (self->replaced_by) send(self->replaced_by->group, "remove-replacement", self);
     release_members(self);
     self->free_place = grect_list_free(self->free_place);
     return self.done(send(self, "^free"));
@@ -59,8 +56,7 @@ ZL_METHOD(Group, "free", group_free, 0);
 /// The colour between the members, such as BACKGROUND_COLOR.
 extern "C" void *group_set_bg_color_index(int index)
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     if (self->bg_color_index != index) send(self, "set-refresh", 1);
     self->bg_color_index = index;
     return self.done();
@@ -69,8 +65,7 @@ ZL_METHOD(Group, "set-bg-color-index", group_set_bg_color_index, 0);
 
 extern "C" void *group_spread_redraw_flag(int flag)
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     send(self, "^set-redraw-flag", flag);
     for (ITEM *member : members(self))
         if (is_interactive(member)) send(member, "spread-redraw-flag", flag);
@@ -83,8 +78,7 @@ ZL_METHOD(Group, "spread-redraw-flag", group_spread_redraw_flag, 0);
 /// All members show what their variables hold now.
 extern "C" void *group_update()
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     for (ITEM *member : members(self))
         if (is_interactive(member)) send(member, "update");
     return self.done();
@@ -94,8 +88,7 @@ ZL_METHOD(Group, "update", group_update, 0);
 /// Sends a method without arguments to all items in the group and in the groups inside it.
 extern "C" void *group_send_to_all_entries(const char *method)
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     for (ITEM *member : members(self)) {
         if (is_group(member))
             send(member, "send-to-all-entries", method);
@@ -108,8 +101,7 @@ ZL_METHOD(Group, "send-to-all-entries", group_send_to_all_entries, 0);
 
 extern "C" void *group_send_add_inter_action()
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     for (ITEM *member : members(self))
         if (member->add_action) send_stored(member, member->add_action);
     return self.done();
@@ -118,8 +110,7 @@ ZL_METHOD(Group, "send-add-inter-action", group_send_add_inter_action, 0);
 
 extern "C" void *group_send_remove_inter_action()
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     for (ITEM *member : members(self))
         if (member->remove_action) send_stored(member, member->remove_action);
     return self.done();
@@ -138,8 +129,7 @@ ZL_METHOD(Group, "cause-action", group_cause_action, 0);
 
 extern "C" void *group_get_manager()
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     if (self->group) return self.done(send(self->group, "get-manager"));
     return self.done(self->manager);
 }
@@ -147,8 +137,7 @@ ZL_METHOD(Group, "get-manager", group_get_manager, 0);
 
 extern "C" void *group_recalc_cross()
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     GROUP *outermost = self;
     while (outermost->group) outermost = outermost->group;
     if (outermost->manager) send(outermost->manager, "recalc-cross");
@@ -161,8 +150,7 @@ ZL_METHOD(Group, "recalc-cross", group_recalc_cross, 0);
 /// Returns the innermost item at a point of the control window: a member, or the group itself.
 extern "C" void *group_get_item(double x, double y)
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     double left, top;
     int state;
     g_get_offset(as_item(self), &left, &top, &state);
@@ -180,8 +168,7 @@ ZL_METHOD(Group, "get-item", group_get_item, 0);
 /// Returns the item if it is a member, or else NULL.
 extern "C" void *group_contains(ITEM *item)
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     return self.done(is_member(self, item) ? item : nullptr);
 }
 ZL_METHOD(Group, "contains", group_contains, 0);
@@ -189,8 +176,7 @@ ZL_METHOD(Group, "contains", group_contains, 0);
 /// Returns the next member of a class behind `after`, or the first one for NULL.
 extern "C" void *group_get_entry(ITEM *after, CLASS *isa)
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     if (after && !is_member(self, after)) return self.done(nullptr);
     ITEM *member = after ? after->next_item : self->first_item;
     while (member && !g_has_superclass(member, isa)) member = member->next_item;
@@ -202,8 +188,7 @@ ZL_METHOD(Group, "get-entry", group_get_entry, 0);
 /// `depth`.
 extern "C" void *group_get_entry_by_name(const char *name, int depth)
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     if (!name) return self.done(nullptr);
     for (ITEM *member : members(self))
         if (strcmp(member->name, name) == 0) return self.done(member);
@@ -221,8 +206,7 @@ ZL_METHOD(Group, "get-entry-by-name", group_get_entry_by_name, 0);
 /// it.
 extern "C" void *group_count_entries(CLASS *isa)
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     static int count;
     count = 0;
     for (ITEM *member : members(self)) count += g_has_superclass(member, isa ? isa : Item);
@@ -235,16 +219,14 @@ ZL_METHOD(Group, "count-entries", group_count_entries, 0);
 /// outermost one. `from` is NULL.
 extern "C" void *group_find_class_items(G_LIST *list, GROUP *from, CLASS *isa, int minimum, int up)
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     if (!list) return self.fail("group_find_class_items: no list given");
     bool search_here = !self->group || from || !up;
     if (search_here) {
         for (ITEM *member : members(self))
             if (g_has_superclass(member, isa)) g_list_add_tail(list, member);
         for (ITEM *member : members(self))
-            if (is_group(member))
-                send(member, "find-class-items", list, static_cast<GROUP *>(self), isa, 0, 0);
+            if (is_group(member)) send(member, "find-class-items", list, self, isa, 0, 0);
     }
     bool enough = search_here && g_list_count_entries(list) >= minimum;
     if (!self->group || self->group == from || enough) return self.done(list);
@@ -255,8 +237,7 @@ ZL_METHOD(Group, "find-class-items", group_find_class_items, 0);
 
 extern "C" void *group_path_to_item(const char *path)
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     if (g_strempty(path)) return self.done(nullptr);
     if (ITEM *found = send(self, "^path-to-item", path)) return self.done(found);
     size_t length = strlen(self->name);

@@ -204,8 +204,7 @@ void let_go(ITEM *item)
 /// a reference. Returns NULL when there is no room: the item is not seen until the group is larger.
 extern "C" void *group_add_inter(ITEM *item)
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     if (const char *reason = why_not(self, item)) return self.fail(reason);
     hold(item);
     return self.done_if(insert(self, item, pref_and_auto_pos));
@@ -215,8 +214,7 @@ ZL_METHOD(Group, "add-inter", group_add_inter, 0);
 /// Adds an item before all others, and lays the group out again.
 extern "C" void *group_add_first_inter(ITEM *item)
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     if (const char *reason = why_not(self, item)) return self.fail(reason);
     hold(item);
     item->next_item = self->first_item;
@@ -231,8 +229,7 @@ ZL_METHOD(Group, "add-first-inter", group_add_first_inter, 0);
 /// Adds an item and those that follow it by `next_item`.
 extern "C" void *group_add_all_inter(ITEM *first)
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     for (ITEM *item = first, *next; item; item = next) {
         next = item->next_item;
         item->next_item = nullptr;
@@ -245,8 +242,7 @@ ZL_METHOD(Group, "add-all-inter", group_add_all_inter, 0);
 /// Takes an item out. It belongs to the caller again.
 extern "C" void *group_remove_inter(ITEM *item)
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     if (!item) return self.fail("group_remove_inter: can't remove NULL Item");
     GROUP *home = home_of(item), *owner = item->group;
     bool known = owner == self || home == self;
@@ -265,8 +261,7 @@ ZL_METHOD(Group, "remove-inter", group_remove_inter, 0);
 /// Takes out an item and those that follow it by `next_item`.
 extern "C" void *group_remove_all_inter(ITEM *first)
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     for (ITEM *item = first, *next; item; item = next) {
         next = item->next_item;
         if (!send(self, "remove-inter", item)) return self.done(nullptr);
@@ -318,8 +313,7 @@ bool remove_from(GROUP_LIST *&list, const GROUP *group)
 /// A group that takes the members for which there is no room here.
 extern "C" void *group_add_replacement(GROUP *group)
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     if (!group || group == self) return self.done();
     if (!add_to(self->replacements, group)) return self.done(nullptr);
     if (add_to(group->replaced_by, self)) return self.done();
@@ -331,8 +325,7 @@ ZL_METHOD(Group, "add-replacement", group_add_replacement, 0);
 /// Takes back "add-replacement". The members return.
 extern "C" void *group_remove_replacement(GROUP *group)
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     if (!group) return self.done();
     std::vector<ITEM *> returning;
     if (remove_from(self->replacements, group))
@@ -463,8 +456,7 @@ void take_guests_in(GROUP *group, const std::vector<Guest> &guests, std::vector<
 /// Lays the members out again, by the sizes and positions that they prefer now.
 extern "C" void *group_calc_inter()
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     std::vector<Guest> guests = take_out_guests(self);
     call_members_back(self);
     const std::vector<OldPlace> old_places = places_of(self);
@@ -485,8 +477,7 @@ ZL_METHOD(Group, "calc-inter", group_calc_inter, 0);
 /// Stores the width and height inside the border.
 extern "C" void *group_get_size(double *width, double *height)
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     const Margins margins = margins_of(self);
     if (width) *width = self->constr_size[0] - 2 * margins.left;
     if (height) *height = self->constr_size[1] - margins.top - margins.left;
@@ -496,8 +487,7 @@ ZL_METHOD(Group, "get-size", group_get_size, 0);
 
 extern "C" void *group_set_constr_size(double width, double height)
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     if (self->constr_size[0] == width && self->constr_size[1] == height) return self.done();
     double least_width = self->border & bfBorder ? 0.5 : 0;
     double least_height = self->border & bfTitle ? 0.9999 : least_width;
@@ -514,8 +504,7 @@ ZL_METHOD(Group, "set-constr-size", group_set_constr_size, 0);
 /// bfNoBorder, or bfBorder and bfTitle together or alone. The title shows the label.
 extern "C" void *group_change_border(int border)
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     if (self->border == border) return self.done();
     self->border = border;
     if (self->first_item)
@@ -573,8 +562,7 @@ double least_height(const GROUP *group, double width)
 /// have a place. Those that are too wide for the group do not count.
 extern "C" void *group_optimize_height()
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     if (!self->first_item && !self->replaced_items) return self.done();
     constexpr double step = 0.25;
     const double old_width = self->constr_size[0], old_height = self->constr_size[1];

@@ -60,10 +60,9 @@ void draw_title(CONTROLDEVICE *device, const GROUP *group, const Region &at, dou
 
 extern "C" void *group_set_refresh(int flag)
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     if ((flag != 0) != (self->refresh != 0)) send(self, "^set-refresh", flag);
-    if (flag) send(self, "mark-dirty-item", static_cast<GROUP *>(self));
+    if (flag) send(self, "mark-dirty-item", self);
     for (ITEM *member : members(self))
         if (flag || member->refresh) send(member, "set-refresh", flag ? 2 : 0);
     return self.done();
@@ -72,12 +71,11 @@ ZL_METHOD(Group, "set-refresh", group_set_refresh, 0);
 
 extern "C" void *group_mark_dirty_item(ITEM *item)
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     if (!item || self->dirty == item) return self.done();
     bool first = !self->dirty;
     self->dirty = first ? item : as_item(self);
-    if (first && self->group) send(self->group, "mark-dirty-item", static_cast<GROUP *>(self));
+    if (first && self->group) send(self->group, "mark-dirty-item", self);
     return self.done();
 }
 ZL_METHOD(Group, "mark-dirty-item", group_mark_dirty_item, 0);
@@ -85,8 +83,7 @@ ZL_METHOD(Group, "mark-dirty-item", group_mark_dirty_item, 0);
 // Marks what an exposed region shows: the members in it, and the group for the rest.
 extern "C" void *group_mark_refresh_region(GRECT_LIST *region)
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     double x, y;
     int state;
     g_get_offset(as_item(self), &x, &y, &state);
@@ -114,8 +111,7 @@ ZL_METHOD(Group, "mark-refresh-region", group_mark_refresh_region, 0);
 
 extern "C" void *group_check_refresh(int keep)
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     // What is marked while the members are drawn is drawn next time.
     ITEM *dirty = keep ? self->dirty : std::exchange(self->dirty, nullptr);
     const bool whole = self->refresh == 1;
@@ -145,8 +141,7 @@ ZL_METHOD(Group, "check-refresh", group_check_refresh, 0);
 
 extern "C" void *group_draw()
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     if (!g_has_to_be_drawn(as_item(self))) return self.done();
     MANAGER *manager = send(self, "get-manager");
     send(self, "free-place-draw");
@@ -164,8 +159,7 @@ ZL_METHOD(Group, "draw", group_draw, 0);
 
 extern "C" void *group_free_place_draw()
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     CONTROLDEVICE *device = control_device();
     if (!device || !g_has_to_be_drawn(as_item(self))) return self.done();
     double x, y;
@@ -185,8 +179,7 @@ ZL_METHOD(Group, "free-place-draw", group_free_place_draw, 0);
 
 extern "C" void *group_border_draw()
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     CONTROLDEVICE *device = control_device();
     if (!device || !self->border || !g_has_to_be_drawn(as_item(self))) return self.done();
     int state;
@@ -210,8 +203,7 @@ ZL_METHOD(Group, "border-draw", group_border_draw, 0);
 // Draws the part of the group inside a rectangle of the window.
 extern "C" void *group_draw_region(double left, double bottom, double right, double top)
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     fprintf(stderr, "draw-region auf group\n");
     double l, b, r, t;
     bool inside =
@@ -235,8 +227,7 @@ ZL_METHOD(Group, "draw-region", group_draw_region, 0);
 /// Draws the group at once when it is marked by "set-refresh", and otherwise the members that are.
 extern "C" void *group_draw_refresh()
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     if (self->refresh == 1) return self.done(send(self, "draw"));
     for (ITEM *member : members(self))
         if (member->refresh == 1 && g_has_to_be_drawn(member)) send(member, "draw");

@@ -122,8 +122,7 @@ const char *method_for(const INTERACTIVE *item, const CTL_EVENT *event)
 
 extern "C" void *interactive_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     INTERACTIVE *item = send(self, "^new-instance", name);
     if (!item) return self.fail("Can't create new instance for interactive");
     item->state_mask = EV_SHIFT | EV_CONTROL | EV_ALT;
@@ -137,8 +136,7 @@ ZL_METHOD(Interactive, "new-instance", interactive_new_instance, 0);
 
 extern "C" void *interactive_free()
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     for (EXTRA_METHOD *extra : entries<EXTRA_METHOD>(self->more_methods)) remove_extra(self, extra);
     if (self->more_methods) send(self->more_methods, "delete");
     release_layers(self);
@@ -164,8 +162,7 @@ ZL_METHOD(Interactive, "free", interactive_free, 0);
 /// the method of "set-method" to the target.
 extern "C" void *interactive_set_action(const char *method)
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     store_method(self->action, method ? method : "default-action");
     return self.done();
 }
@@ -175,8 +172,7 @@ ZL_METHOD(Interactive, "set-action", interactive_set_action, 0);
 /// argument.
 extern "C" void *interactive_set_method(const char *method)
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     store_method(self->method, method);
     return self.done();
 }
@@ -186,8 +182,7 @@ ZL_METHOD(Interactive, "set-method", interactive_set_method, 0);
 /// nothing is sent any more.
 extern "C" void *interactive_set_instance(INSTANCE *target)
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     set_target(self, target);
     return self.done();
 }
@@ -196,8 +191,7 @@ ZL_METHOD(Interactive, "set-instance", interactive_set_instance, 0);
 /// The text on the item. It is copied.
 extern "C" void *interactive_set_label(const char *text)
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     if (self->label && text && strcmp(self->label, text) == 0) return self.done();
     self->label = g_strchange(self->label, text);
     send(self, "set-refresh", 1);
@@ -209,8 +203,7 @@ ZL_METHOD(Interactive, "set-label", interactive_set_label, 0);
 /// EV_CONTROL and EV_ALT.
 extern "C" void *interactive_set_state_mask(int mask)
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     self->state_mask = mask;
     return self.done();
 }
@@ -221,8 +214,7 @@ ZL_METHOD(Interactive, "set-state-mask", interactive_set_state_mask, 0);
 /// ACTIVE, or INACTIVE: the user cannot use the item.
 extern "C" void *interactive_set(int state)
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     if (state != ACTIVE && state != INACTIVE)
         return self.fail("interactive_set: set ACTIVE or INACTIVE");
     if (self->active != state) send(self, "set-refresh", 1);
@@ -234,8 +226,7 @@ ZL_METHOD(Interactive, "set", interactive_set, 0);
 /// Makes an active item inactive, and an inactive one active.
 extern "C" void *interactive_switch()
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     self->active = self->active == ACTIVE ? INACTIVE : ACTIVE;
     send(self, "set-refresh", 1);
     return self.done();
@@ -246,8 +237,7 @@ ZL_METHOD(Interactive, "switch", interactive_switch, 0);
 /// count, too.
 extern "C" void *interactive_is_active()
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     static const int yes = 1, no = 0;
     MANAGER *manager = send(self, "get-manager");
     if (!manager) manager = standard_manager;
@@ -265,8 +255,7 @@ ZL_METHOD(Interactive, "is-active", interactive_is_active, 0);
 /// with modifier keys (EV_SHIFT ...). NULL takes it away.
 extern "C" void *interactive_set_nstd_method(int buttons, int modifiers, const char *method)
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     Click click = {buttons, modifiers};
     if (method) {
         EXTRA_METHOD *extra = find_or_add_extra(self, click);
@@ -285,8 +274,7 @@ ZL_METHOD(Interactive, "set-nstd-method", interactive_set_nstd_method, 0);
 /// "set-redraw-flag".
 extern "C" void *interactive_set_nstd_rflag(int buttons, int modifiers, int flag)
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     EXTRA_METHOD *extra = find_or_add_extra(self, {buttons, modifiers});
     if (!extra) return self.fail("interactive_set_nstd_rflag: not enough memory");
     extra->redraw_flag = flag;
@@ -333,9 +321,8 @@ ZL_METHOD(Interactive, "default-action", interactive_default_action, 0);
 /// Acts as if the user had used the item.
 extern "C" void *interactive_perform_action()
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
-    Held held(static_cast<INTERACTIVE *>(self));
+    ZL_RECEIVER(INTERACTIVE);
+    Held held(self);
     send_stored(self, self->action);
     send(self, "mark-side-effect");
     return self.done();
@@ -345,8 +332,7 @@ ZL_METHOD(Interactive, "perform-action", interactive_perform_action, 0);
 /// Updates the item and its side effects.
 extern "C" void *interactive_mark_side_effect()
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     std::vector<ITEM *> items;
     for (ITEM_LIST *node = self->side_effects; node; node = node->next) items.push_back(node->item);
     for (ITEM *item : items) // an update may end the next item
@@ -359,8 +345,7 @@ ZL_METHOD(Interactive, "mark-side-effect", interactive_mark_side_effect, 0);
 /// Another item that is updated whenever this one was used.
 extern "C" void *interactive_add_side_effect(ITEM *item)
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     if (!item || item == as_item(self)) return self.done(nullptr);
     if (!add_last(self->side_effects, {nullptr, item})) return self.fail("Not enough memory.");
     when_freed(item, side_effect_freed, self);
@@ -371,8 +356,7 @@ ZL_METHOD(Interactive, "add-side-effect", interactive_add_side_effect, 0);
 /// Takes back "add-side-effect".
 extern "C" void *interactive_remove_side_effect(ITEM *item)
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     bool comes_first = self->side_effects && self->side_effects->item == item;
     while (drop_side_effect(self, item)) {
         forget(item, side_effect_freed, self);
@@ -387,8 +371,7 @@ ZL_METHOD(Interactive, "remove-side-effect", interactive_remove_side_effect, 0);
 /// Asks for a new picture if the redraw flag says so. Actions that change something send this.
 extern "C" void *interactive_use_redraw_flag(const CTL_EVENT *event)
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     if (g_batch_mode) return self.done();
     Click click = click_of(self, event);
     const EXTRA_METHOD *extra = click.is_standard() ? nullptr : find_extra(self, click);
@@ -406,8 +389,7 @@ ZL_METHOD(Interactive, "use-redraw-flag", interactive_use_redraw_flag, 0);
 /// group counts for all its members.
 extern "C" void *interactive_set_redraw_flag(int flag)
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     self->redraw_flag = flag;
     return self.done();
 }
@@ -416,8 +398,7 @@ ZL_METHOD(Interactive, "set-redraw-flag", interactive_set_redraw_flag, 0);
 /// "set-redraw-flag" for the item and all members.
 extern "C" void *interactive_spread_redraw_flag(int flag)
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     send(self, "set-redraw-flag", flag);
     return self.done();
 }
@@ -443,8 +424,7 @@ ZL_METHOD(Interactive, "cancel-action", interactive_cancel_action, 0);
 
 extern "C" void *interactive_show_help_text()
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     if (!self->help_text) return self.done(send(self, "^show-help-text"));
     return self.done(send(self, "display-help-text", self->label, self->help_text));
 }
@@ -452,8 +432,7 @@ ZL_METHOD(Interactive, "show-help-text", interactive_show_help_text, 0);
 
 extern "C" void *interactive_copy_text_send()
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     send(self, "copy-text", self->label);
     return self.done();
 }

@@ -56,8 +56,7 @@ void set_index(ITEM *item, int &index, int value)
 
 extern "C" void *item_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     ITEM *item = send(self, "^new-instance", name);
     if (!item) return self.fail("Can't create new instance for item");
     for (double *size : {item->pref_size, item->constr_size}) size[0] = size[1] = -1;
@@ -75,16 +74,14 @@ ZL_METHOD(Item, "new-instance", item_new_instance, 0);
 /// Returns an item as `new_item` begins with it: with its defaults, and without a variable.
 extern "C" void *item_new_item(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     return self.done(send(self, "new-instance", name));
 }
 ZL_METHOD(Item, "new-item", item_new_item, 0);
 
 extern "C" void *item_free()
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     forget_member(self);
     forget_colors_of(self);
     for (char *text : {self->add_action, self->remove_action, self->help_text}) g_strfree(text);
@@ -98,8 +95,7 @@ ZL_METHOD(Item, "free", item_free, 0);
 /// group lays out its members by it with the next "calc-inter".
 extern "C" void *item_set_pref_size(double width, double height)
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     if (!is_size(width) || !is_size(height)) return self.done();
     self->pref_size[0] = width;
     self->pref_size[1] = height;
@@ -112,8 +108,7 @@ ZL_METHOD(Item, "set-pref-size", item_set_pref_size, 0);
 /// The size that the item really gets. Returns NULL when it cannot be as small. Groups send this.
 extern "C" void *item_set_constr_size(double width, double height)
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     if (!(width > 0 && height > 0)) return self.done(nullptr);
     self->constr_size[0] = width;
     self->constr_size[1] = height;
@@ -126,8 +121,7 @@ ZL_METHOD(Item, "set-constr-size", item_set_constr_size, 0);
 /// MENU_AUTO_POSITION leaves it to the group.
 extern "C" void *item_set_pref_pos(double x, double y)
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     self->pref_pos[0] = x;
     self->pref_pos[1] = y;
     return self.done();
@@ -137,8 +131,7 @@ ZL_METHOD(Item, "set-pref-pos", item_set_pref_pos, 0);
 /// The position that the item really gets. Groups send this.
 extern "C" void *item_set_constr_pos(double x, double y)
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     bool moved = self->constr_pos[0] != x || self->constr_pos[1] != y;
     if (moved && is_place(x) && is_place(y)) mark(self);
     self->constr_pos[0] = x;
@@ -151,8 +144,7 @@ ZL_METHOD(Item, "set-constr-pos", item_set_constr_pos, 0);
 /// place, and of several the one farthest left.
 extern "C" void *item_set_fill_mode(int mode)
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     if (self->fill_mode != mode) mark(self);
     self->fill_mode = mode;
     return self.done();
@@ -162,8 +154,7 @@ ZL_METHOD(Item, "set-fill-mode", item_set_fill_mode, 0);
 /// Whether the preferred width and height are fractions of the group's.
 extern "C" void *item_set_rel_size_mode(int width, int height)
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     self->item_flags &= ~(ITEM_RELATIVE_WIDTH | ITEM_RELATIVE_HEIGHT);
     if (width) self->item_flags |= ITEM_RELATIVE_WIDTH;
     if (height) self->item_flags |= ITEM_RELATIVE_HEIGHT;
@@ -174,8 +165,7 @@ ZL_METHOD(Item, "set-rel-size-mode", item_set_rel_size_mode, 0);
 /// Stores 1 for each preferred size that is a fraction, and 0 for the others.
 extern "C" void *item_get_rel_size_mode(int *width, int *height)
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     if (!width || !height) return self.fail("item_get_rel_size_mode: NULL arg");
     *width = (self->item_flags & ITEM_RELATIVE_WIDTH) != 0;
     *height = (self->item_flags & ITEM_RELATIVE_HEIGHT) != 0;
@@ -188,8 +178,7 @@ ZL_METHOD(Item, "get-rel-size-mode", item_get_rel_size_mode, 0);
 /// Gives the item a colour of its own: red, green and blue from 0 to 1.
 extern "C" void *item_set_color(VEC3 *rgb)
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     if (!rgb) return self.fail("item_set_color: NULL color");
     if (self->color_index == RGB_COLOR && g_vec3_dist(self->color, *rgb) <= 0.00001)
         return self.done();
@@ -203,8 +192,7 @@ ZL_METHOD(Item, "set-color", item_set_color, 0);
 /// Gives the item a colour of the control device, such as RED_COLOR.
 extern "C" void *item_set_color_index(int index)
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     set_index(self, self->color_index, index);
     return self.done();
 }
@@ -213,8 +201,7 @@ ZL_METHOD(Item, "set-color-index", item_set_color_index, 0);
 /// The colour of the text, such as TEXT_COLOR.
 extern "C" void *item_set_textcolor_index(int index)
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     set_index(self, self->textcolor_index, index);
     return self.done();
 }
@@ -226,8 +213,7 @@ ZL_METHOD(Item, "set-textcolor-index", item_set_textcolor_index, 0);
 /// and when it leaves it. NULL for none.
 extern "C" void *item_set_add_action(const char *add_method, const char *remove_method)
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     store_method(self->add_action, add_method);
     store_method(self->remove_action, remove_method);
     return self.done();
@@ -237,8 +223,7 @@ ZL_METHOD(Item, "set-add-action", item_set_add_action, 0);
 /// The item is seen and usable only for users of this level or a higher one: 1 for experts.
 extern "C" void *item_set_user_level(int level)
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     if (self->user_level == level) return self.done();
     self->user_level = level;
     send(self, "update");
@@ -250,8 +235,7 @@ ZL_METHOD(Item, "set-user-level", item_set_user_level, 0);
 /// The item shows what its variable holds now. To be sent when the program itself has changed it.
 extern "C" void *item_update()
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     mark(self);
     return self.done();
 }
@@ -262,18 +246,16 @@ ZL_METHOD(Item, "update", item_update, 0);
 /// Returns NULL when the item is in no layer of the window.
 extern "C" void *item_is_visible()
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     LAYER *layer = layer_around(self);
-    return self.done(layer ? send(layer, "is-visible") : Reply(nullptr));
+    return self.done(layer ? send(layer, "is-visible") : nullptr);
 }
 ZL_METHOD(Item, "is-visible", item_is_visible, 0);
 
 /// Returns the group that the item is in, or NULL.
 extern "C" void *item_get_group()
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     return self.done(self->group);
 }
 ZL_METHOD(Item, "get-group", item_get_group, 0);
@@ -281,18 +263,16 @@ ZL_METHOD(Item, "get-group", item_get_group, 0);
 /// Returns the manager in whose window the item is, or NULL.
 extern "C" void *item_get_manager()
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
-    return self.done(self->group ? send(self->group, "get-manager") : Reply(nullptr));
+    ZL_RECEIVER(ITEM);
+    return self.done(self->group ? send(self->group, "get-manager") : nullptr);
 }
 ZL_METHOD(Item, "get-manager", item_get_manager, 0);
 
 /// Returns the path of the item, such as "/main/top-row/exit". The text belongs to the caller.
 extern "C" void *item_get_item_path()
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
-    char *path = self->group ? send(self->group, "get-item-path") : Reply(nullptr);
+    ZL_RECEIVER(ITEM);
+    char *path = self->group ? send(self->group, "get-item-path") : nullptr;
     return self.done(g_strcat(g_strcat(path, "/"), self->name));
 }
 ZL_METHOD(Item, "get-item-path", item_get_item_path, 0);
@@ -300,8 +280,7 @@ ZL_METHOD(Item, "get-item-path", item_get_item_path, 0);
 /// Prints the path of the item.
 extern "C" void *item_print_item_path_send()
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     char *path = send(self, "get-item-path");
     if (!g_strempty(path)) printf("Item path is: %s\n", path);
     g_strfree(path);
@@ -313,8 +292,7 @@ ZL_METHOD(Item, "print-item-path-send", item_print_item_path_send, 0);
 /// receiver.
 extern "C" void *item_path_to_item(const char *path)
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     bool found = !g_strempty(path) && strcmp(path, self->name) == 0;
     return self.done_if(found);
 }
@@ -326,8 +304,7 @@ ZL_METHOD(Item, "path-to-item", item_path_to_item, 0);
 /// copied.
 extern "C" void *item_set_help_text(const char *text)
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     char *copy = text ? g_strdup(text) : nullptr;
     g_strfree(self->help_text);
     self->help_text = copy;
@@ -338,8 +315,7 @@ ZL_METHOD(Item, "set-help-text", item_set_help_text, 0);
 /// Shows the help text of the item, or else that of its group.
 extern "C" void *item_show_help_text()
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     if (self->help_text)
         return self.done(send(self, "display-help-text", self->name, self->help_text));
     if (self->group) return self.done(send(self->group, "show-help-text"));
@@ -351,8 +327,7 @@ ZL_METHOD(Item, "show-help-text", item_show_help_text, 0);
 /// "show-help-text", for hot keys and buttons.
 extern "C" void *item_show_help_text_send()
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     send(self, "show-help-text");
     return self.done();
 }
@@ -361,8 +336,7 @@ ZL_METHOD(Item, "show-help-text-send", item_show_help_text_send, 0);
 /// Shows a text as help. NULL says that there is none.
 extern "C" void *item_display_help_text(const char *title, const char *text)
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     if (!text) {
         g_infobox("Help", no_help_text);
         return self.done();
@@ -376,8 +350,7 @@ ZL_METHOD(Item, "display-help-text", item_display_help_text, 0);
 /// Offers a text to other programs, which paste it with the middle mouse button.
 extern "C" void *item_copy_text(const char *text)
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     CONTROLDEVICE *device = control_device();
     if (!device) return self.fail("cannot get standard control device");
     device->copy_string(text);
@@ -388,8 +361,7 @@ ZL_METHOD(Item, "copy-text", item_copy_text, 0);
 /// Offers the item's text to other programs.
 extern "C" void *item_copy_text_send()
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     send(self, "copy-text", self->name);
     return self.done();
 }

@@ -41,8 +41,7 @@ void place_between(LINE *line, double x0, double y0, double x1, double y1)
 /// MENU_AUTO_POSITION, they are a position and a size.
 extern "C" void *line_new_instance(const char *name, double x0, double y0, double x1, double y1)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     LINE *line = send(self, "^new-instance", name);
     if (!line) return self.fail("Can't create line instance");
     line->line_type = LINE_ELEVATED;
@@ -58,8 +57,7 @@ ZL_METHOD(Line, "new-instance", line_new_instance, 0);
 
 extern "C" void *line_new_item(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     LINE *line = send(self, "new-instance", name, 0.0, 0.0, 12.0, 0.5);
     if (line) send(line, "set-pref-pos", MENU_AUTO_POSITION, MENU_AUTO_POSITION);
     return self.done(line);

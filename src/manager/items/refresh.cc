@@ -19,11 +19,9 @@ static const char *draw_method(ITEM *item)
 /// its look.
 extern "C" void *item_set_refresh(int flag)
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     // 2 marks the item without telling its group, which has marked itself already.
-    if (flag == 1 && self->refresh != 1 && self->group)
-        send(self->group, "mark-dirty-item", static_cast<ITEM *>(self));
+    if (flag == 1 && self->refresh != 1 && self->group) send(self->group, "mark-dirty-item", self);
     self->refresh = flag != 0;
     return self.done();
 }
@@ -33,8 +31,7 @@ ZL_METHOD(Item, "set-refresh", item_set_refresh, 0);
 /// buffer.
 extern "C" void *item_check_refresh(int keep)
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     if (self->refresh != 1) return self.done();
     g_item_clip_draw(self, draw_method(self));
     self->refresh = keep;
@@ -45,8 +42,7 @@ ZL_METHOD(Item, "check-refresh", item_check_refresh, 0);
 /// Fills the place of the item with the colour of its group.
 extern "C" void *item_draw_background()
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     CONTROLDEVICE *device = control_device();
     if (!device) return self.done(nullptr);
     double left, bottom, right, top;
@@ -61,8 +57,7 @@ ZL_METHOD(Item, "draw-background", item_draw_background, 0);
 /// level is too low.
 extern "C" void *item_udraw()
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     send(self, draw_method(self));
     return self.done();
 }
@@ -70,8 +65,7 @@ ZL_METHOD(Item, "udraw", item_udraw, 0);
 
 extern "C" void *item_draw_direct()
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     fprintf(stderr,
             "The Item %s of Class %s has called \"draw-direct\".\nplease use the \"set-refresh\" "
             "refresh mechanism described in the ZOLPA manual!\n",

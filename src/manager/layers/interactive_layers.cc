@@ -56,8 +56,7 @@ void zl::release_layers(INTERACTIVE *item)
 /// Makes a layer belong to the item: it ends with the item. The item holds a reference.
 extern "C" void *interactive_layer_list_add(LAYER *layer)
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     if (!layer) return self.fail("interactive_layer_list_add: no layer");
     if (layer->creator && layer->creator != self)
         return self.fail("layer can only belong to one interactive");
@@ -71,8 +70,7 @@ ZL_METHOD(Interactive, "layer-list-add", interactive_layer_list_add, 0);
 /// Gives a layer up that belongs to the item.
 extern "C" void *interactive_layer_list_remove(LAYER *layer)
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     if (!drop_layer(self, layer))
         return self.fail("error in interactive_layer_list_remove: delete layer is not a member of "
                          "the list");
@@ -84,8 +82,7 @@ ZL_METHOD(Interactive, "layer-list-remove", interactive_layer_list_remove, 0);
 /// Returns the layer if it belongs to the item, or else NULL.
 extern "C" void *interactive_layer_list_contains(LAYER *layer)
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     const LAYER_LIST *node = self->layers;
     while (node && node->layer != layer) node = node->next;
     return self.done(node ? layer : nullptr);
@@ -95,9 +92,8 @@ ZL_METHOD(Interactive, "layer-list-contains", interactive_layer_list_contains, 0
 /// Shows all layers that belong to the item.
 extern "C" void *interactive_add_layers()
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
-    MANAGER *manager = self->layers ? send(Manager, "get-stdmgr") : Reply(nullptr);
+    ZL_RECEIVER(INTERACTIVE);
+    MANAGER *manager = self->layers ? send(Manager, "get-stdmgr") : nullptr;
     for (LAYER_LIST *node = self->layers; node && manager; node = node->next)
         send(manager, "add-layer", node->layer);
     return self.done();
@@ -107,8 +103,7 @@ ZL_METHOD(Interactive, "add-layers", interactive_add_layers, 0);
 /// Takes the layers that belong to the item out of the window.
 extern "C" void *interactive_remove_layers()
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     for (LAYER_LIST *node = self->layers; node && standard_manager; node = node->next)
         if (send(node->layer, "is-visible")) send(standard_manager, "remove-layer", node->layer);
     return self.done();
@@ -118,8 +113,7 @@ ZL_METHOD(Interactive, "remove-layers", interactive_remove_layers, 0);
 /// Removes and deletes the layers that belong to the item.
 extern "C" void *interactive_remove_layer_action()
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     while (self->layers) {
         LAYER_LIST *first = self->layers;
         send(first->layer, "remove"); // takes itself out of the list
@@ -132,8 +126,7 @@ ZL_METHOD(Interactive, "remove-layer-action", interactive_remove_layer_action, 0
 /// Sends a method without arguments to the layers that belong to the item.
 extern "C" void *interactive_send_to_layers(const char *method)
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     for (LAYER_LIST *node = self->layers, *next; node; node = next) {
         next = node->next;
         send_stored(node->layer, method);

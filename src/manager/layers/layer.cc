@@ -70,8 +70,7 @@ int g_layer_is_shaped(const LAYER *layer)
 /// the window.
 extern "C" void *layer_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     LAYER *layer = send(self, "^new-instance", name);
     if (!layer) return self.fail("layer_new_instance: got NULL");
     read_settings_once();
@@ -85,8 +84,7 @@ ZL_METHOD(Layer, "new-instance", layer_new_instance, 0);
 
 extern "C" void *layer_free()
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     forget_layer(self);
     if (GROUP *head = self->head) {
         self->head = nullptr;
@@ -101,16 +99,14 @@ ZL_METHOD(Layer, "free", layer_free, 0);
 
 extern "C" void *layer_get_rclist()
 {
-    Self<CLASS> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_both);
     return self.done(g_rclist_add(inherited_settings(), "hide_button", &layer_settings, RC_INT));
 }
 ZL_METHOD(Layer, "get-rclist", layer_get_rclist, 0);
 
 extern "C" void *layer_resource(RC_ITEM *item, G_LIST *list)
 {
-    Self<CLASS> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_both);
     return self.done_if(take_setting("/Layer", item, list));
 }
 ZL_METHOD(Layer, "resource", layer_resource, 0);
@@ -120,8 +116,7 @@ ZL_METHOD(Layer, "resource", layer_resource, 0);
 /// Returns NULL when the layer is not in the window.
 extern "C" void *layer_is_visible()
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     bool shown = self->manager && self->manager == standard_manager;
     return self.done_if(shown);
 }
@@ -130,17 +125,16 @@ ZL_METHOD(Layer, "is-visible", layer_is_visible, 0);
 /// Brings the layer into the window, or to the front when it is there.
 extern "C" void *layer_show()
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     MANAGER *manager = send(Manager, "get-stdmgr");
     if (!manager) return self.done(nullptr);
     if (send(self, "is-visible")) {
-        send(manager, "pop-layer", static_cast<LAYER *>(self));
+        send(manager, "pop-layer", self);
         return self.done();
     }
-    send(manager, "add-layer", static_cast<LAYER *>(self));
-    if (self->creator && !send(self->creator, "layer-list-contains", static_cast<LAYER *>(self)))
-        send(self->creator, "layer-list-add", static_cast<LAYER *>(self));
+    send(manager, "add-layer", self);
+    if (self->creator && !send(self->creator, "layer-list-contains", self))
+        send(self->creator, "layer-list-add", self);
     return self.done();
 }
 ZL_METHOD(Layer, "show", layer_show, 0);
@@ -148,8 +142,7 @@ ZL_METHOD(Layer, "show", layer_show, 0);
 /// Takes the layer out of the window. The layer is freed when nobody else holds a reference.
 extern "C" void *layer_hide()
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     LAYER *layer = self;
     Held held(layer);
     if (layer->creator && send(layer->creator, "layer-list-contains", layer))
@@ -162,8 +155,7 @@ ZL_METHOD(Layer, "hide", layer_hide, 0);
 /// Takes the layer out of the window and deletes it after the present event.
 extern "C" void *layer_remove()
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     LAYER *layer = self;
     Held held(layer);
     send(layer, "hide");
@@ -192,8 +184,7 @@ void set_flag(LAYER *layer, int flag, int on)
 /// layer wholly inside the window when it is shown next.
 extern "C" void *layer_set_fill_mode(int mode)
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     self->user_placement = 1;
     send(self, "^set-fill-mode", mode);
     return self.done();
@@ -203,8 +194,7 @@ ZL_METHOD(Layer, "set-fill-mode", layer_set_fill_mode, 0);
 /// Whether the user may not change the width, and the height.
 extern "C" void *layer_fix_size(int width, int height)
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     set_flag(self, LAYER_FIXED_WIDTH, width);
     set_flag(self, LAYER_FIXED_HEIGHT, height);
     return self.done();
@@ -214,8 +204,7 @@ ZL_METHOD(Layer, "fix-size", layer_fix_size, 0);
 /// Whether the user may not move the layer.
 extern "C" void *layer_set_fix_pos(int on)
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     set_flag(self, LAYER_FIXED_POSITION, on);
     return self.done();
 }
@@ -224,12 +213,10 @@ ZL_METHOD(Layer, "set-fix-pos", layer_set_fix_pos, 0);
 /// Whether the layer is kept in front of the others.
 extern "C" void *layer_set_to_top(int on)
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     int flags = self->layer_flags;
     set_flag(self, LAYER_ON_TOP, on);
-    if (flags != self->layer_flags && self->manager)
-        send(self->manager, "pop-layer", static_cast<LAYER *>(self));
+    if (flags != self->layer_flags && self->manager) send(self->manager, "pop-layer", self);
     return self.done();
 }
 ZL_METHOD(Layer, "set-to-top", layer_set_to_top, 0);
@@ -237,8 +224,7 @@ ZL_METHOD(Layer, "set-to-top", layer_set_to_top, 0);
 /// Whether "make-invisible-send" does nothing.
 extern "C" void *layer_set_always_visible(int on)
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     set_flag(self, LAYER_ALWAYS_VISIBLE, on);
     return self.done();
 }
@@ -249,8 +235,7 @@ ZL_METHOD(Layer, "set-always-visible", layer_set_always_visible, 0);
 /// Puts the layer out of sight. A bar in the window lists such layers and brings them back.
 extern "C" void *layer_make_invisible_send()
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     if (self->layer_flags & (LAYER_OUT_OF_SIGHT | LAYER_ALWAYS_VISIBLE)) return self.done();
     set_flag(self, LAYER_OUT_OF_SIGHT, 1);
     if (!self->manager) return self.done(); // "add-layer" counts it
@@ -263,8 +248,7 @@ ZL_METHOD(Layer, "make-invisible-send", layer_make_invisible_send, 0);
 /// Brings the layer back into sight.
 extern "C" void *layer_make_visible_send()
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     if (!(self->layer_flags & LAYER_OUT_OF_SIGHT)) return self.done();
     set_flag(self, LAYER_OUT_OF_SIGHT, 0);
     send(self, "set-refresh", 1);
@@ -276,8 +260,7 @@ ZL_METHOD(Layer, "make-visible-send", layer_make_visible_send, 0);
 /// Brings all layers back into sight.
 extern "C" void *layer_show_all_layers_send()
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     LAYER *lowest = self;
     while (lowest->below) lowest = lowest->below;
     for (LAYER *layer : layers_from(lowest)) send(layer, "make-visible-send");
@@ -288,8 +271,7 @@ ZL_METHOD(Layer, "show-all-layers-send", layer_show_all_layers_send, 0);
 // The message climbs the whole stack.
 extern "C" void *layer_mgr_resized()
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     if (self->above) send(self->above, "mgr-resized");
     return self.done();
 }
@@ -300,8 +282,7 @@ ZL_METHOD(Layer, "mgr-resized", layer_mgr_resized, 0);
 /// Puts an item into the title bar. Its preferred size is counted in heights of the bar.
 extern "C" void *layer_add_head_inter(ITEM *item)
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     if (self->head) send(self->head, "add-inter", item);
     return self.done();
 }
@@ -310,8 +291,7 @@ ZL_METHOD(Layer, "add-head-inter", layer_add_head_inter, 0);
 /// Takes an item out of the title bar.
 extern "C" void *layer_remove_head_inter(ITEM *item)
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     if (self->head) send(self->head, "remove-inter", item);
     return self.done();
 }
@@ -319,8 +299,7 @@ ZL_METHOD(Layer, "remove-head-inter", layer_remove_head_inter, 0);
 
 extern "C" void *layer_get_item(double x, double y)
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     const double left = self->constr_pos[0], top = self->constr_pos[1] - self->constr_size[1];
     bool in_title = has_title(self) && top <= y && y <= top + 1 && left <= x &&
                     x <= left + self->constr_size[0];
@@ -334,8 +313,7 @@ ZL_METHOD(Layer, "get-item", layer_get_item, 0);
 
 extern "C" void *layer_get_item_path()
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     return self.done(g_strcat(g_strdup("/"), self->name));
 }
 ZL_METHOD(Layer, "get-item-path", layer_get_item_path, 0);
@@ -343,10 +321,9 @@ ZL_METHOD(Layer, "get-item-path", layer_get_item_path, 0);
 // What isn't found here may be in a layer below.
 extern "C" void *layer_path_to_item(const char *path)
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     if (g_strempty(path) || path[0] != '/' || !path[1]) return self.done(nullptr);
     if (ITEM *item = send(self, "^path-to-item", path + 1)) return self.done(item);
-    return self.done(self->below ? send(self->below, "path-to-item", path) : Reply(nullptr));
+    return self.done(self->below ? send(self->below, "path-to-item", path) : nullptr);
 }
 ZL_METHOD(Layer, "path-to-item", layer_path_to_item, 0);

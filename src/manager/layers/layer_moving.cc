@@ -56,8 +56,7 @@ void place_title_bar(LAYER *layer)
 
 extern "C" void *layer_set_constr_size(double width, double height)
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     const Rectangle old = rectangle_of(self);
     if (!send(self, "^set-constr-size", width, height)) return self.done(nullptr);
     place_title_bar(self);
@@ -69,8 +68,7 @@ ZL_METHOD(Layer, "set-constr-size", layer_set_constr_size, 0);
 /// Moves the layer: x is its left edge in the window and y its lower one.
 extern "C" void *layer_set_pref_pos(double x, double y)
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     const Rectangle old = rectangle_of(self);
     for (double *place : {self->pref_pos, self->constr_pos}) {
         place[0] = x;
@@ -85,8 +83,7 @@ ZL_METHOD(Layer, "set-pref-pos", layer_set_pref_pos, 0);
 
 extern "C" void *layer_save_status()
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     saved = rectangle_of(self);
     return self.done();
 }
@@ -94,8 +91,7 @@ ZL_METHOD(Layer, "save-status", layer_save_status, 0);
 
 extern "C" void *layer_cancel_action()
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     if (!standard_manager) return self.done(nullptr);
     send(self, "set-pref-pos", saved.x, saved.y);
     send(self, "set-constr-size", saved.width, saved.height);
@@ -199,8 +195,7 @@ void release(LAYER *layer, const CTL_EVENT *event, CONTROLDEVICE *device)
 
 extern "C" void *layer_cause_action(CTL_EVENT *event)
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     if (!event) return self.fail("layer_cause_action: no event");
     CONTROLDEVICE *device = control_device();
     if (!standard_manager || !device) return self.done(nullptr);
@@ -219,8 +214,7 @@ ZL_METHOD(Layer, "cause-action", layer_cause_action, 0);
 /// Returns NULL unless the layer shows its title bar only.
 extern "C" void *layer_is_minimized()
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     return self.done_if(is_minimized(self));
 }
 ZL_METHOD(Layer, "is-minimized", layer_is_minimized, 0);
@@ -248,8 +242,7 @@ void restore(LAYER *layer)
 /// standard panels.
 extern "C" void *layer_switch_icon(int down)
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     CONTROLDEVICE *device = control_device();
     if (!device) return self.done(nullptr);
     const Rectangle old = rectangle_of(self);
@@ -270,8 +263,7 @@ ZL_METHOD(Layer, "switch-icon", layer_switch_icon, 0);
 /// Reduces the layer to its title bar. `down` also moves it out of the way of the standard panels.
 extern "C" void *layer_minimize(int down)
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     if (!is_minimized(self)) send(self, "switch-icon", down);
     return self.done();
 }
@@ -280,8 +272,7 @@ ZL_METHOD(Layer, "minimize", layer_minimize, 0);
 /// "switch-icon" with 0.
 extern "C" void *layer_minimize_here()
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     send(self, "switch-icon", 0);
     return self.done();
 }
@@ -290,8 +281,7 @@ ZL_METHOD(Layer, "minimize-here", layer_minimize_here, 0);
 /// "switch-icon" with 1.
 extern "C" void *layer_minimize_down()
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     send(self, "switch-icon", 1);
     return self.done();
 }
@@ -300,8 +290,7 @@ ZL_METHOD(Layer, "minimize-down", layer_minimize_down, 0);
 /// Gives a minimized layer its size back.
 extern "C" void *layer_restore()
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     if (is_minimized(self)) send(self, "switch-icon", 0);
     return self.done();
 }

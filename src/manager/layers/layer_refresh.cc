@@ -66,8 +66,7 @@ void zl::mark_layers_above(LAYER *layer)
 // The title bar is marked with its layer.
 extern "C" void *layer_set_refresh(int flag)
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     send(self, "^set-refresh", flag);
     if (has_title(self) && (flag || self->head->refresh))
         send(self->head, "set-refresh", flag ? 2 : 0);
@@ -78,8 +77,7 @@ ZL_METHOD(Layer, "set-refresh", layer_set_refresh, 0);
 // The title bar is drawn with the frame, for which the layer has to be marked itself.
 extern "C" void *layer_mark_dirty_item(ITEM *item)
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     if (item && item == as_item(self->head))
         send(self, "@Item:set-refresh", 1);
     else
@@ -91,8 +89,7 @@ ZL_METHOD(Layer, "mark-dirty-item", layer_mark_dirty_item, 0);
 // Answers the part of the area that no layer from this one upwards covers.
 extern "C" void *layer_mark_refresh_region(GRECT_LIST *area)
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     if (area && self->above) area = send(self->above, "mark-refresh-region", area);
     if (!area || !g_layer_is_visible(self)) return self.done(area);
     GRECT_LIST *covered;
@@ -110,8 +107,7 @@ ZL_METHOD(Layer, "mark-refresh-region", layer_mark_refresh_region, 0);
 // Takes out of an area what this layer and those above it cover.
 extern "C" void *layer_cut_from_list(GRECT_LIST *area)
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     for (LAYER *layer : layers_from(self)) {
         if (!area) break;
         if (!g_layer_is_visible(layer)) continue;
@@ -130,8 +126,7 @@ ZL_METHOD(Layer, "cut-from-list", layer_cut_from_list, 0);
 
 extern "C" void *layer_check_refresh(int keep)
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     send(self, "^check-refresh", keep);
     if (keep || !self->head) return self.done();
     if (self->head->refresh) send(self->head, "set-refresh", 0);
@@ -155,8 +150,7 @@ void check_layers(MANAGER *manager, int keep)
 /// after each event.
 extern "C" void *manager_check_refresh()
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     CONTROLDEVICE *device = control_device();
     if (!device) return self.done();
     const bool two_buffers = has_two_buffers(device);
@@ -172,8 +166,7 @@ ZL_METHOD(Manager, "check-refresh", manager_check_refresh, 0);
 
 extern "C" void *layer_draw_region(double left, double bottom, double right, double top)
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     if (g_layer_is_visible(self)) send(self, "^draw-region", left, bottom, right, top);
     if (self->above) send(self->above, "draw-region", left, bottom, right, top);
     return self.done();
@@ -217,8 +210,7 @@ void draw_frame(CONTROLDEVICE *device, LAYER *layer, double u)
 
 extern "C" void *layer_border_draw()
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     CONTROLDEVICE *device = control_device();
     if (!device) return self.done(nullptr);
     if (!g_has_to_be_drawn(as_item(self)) || !self->border) return self.done();

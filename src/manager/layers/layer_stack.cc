@@ -161,8 +161,7 @@ void zl::forget_layer(LAYER *layer)
 /// manager holds a reference; the caller keeps his.
 extern "C" void *manager_add_layer(LAYER *layer)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (!layer) return self.fail("");
     if (is_in_stack(self, layer)) return self.done();
     place_layer(self, layer);
@@ -182,8 +181,7 @@ ZL_METHOD(Manager, "add-layer", manager_add_layer, 0);
 /// Takes a layer out of the window and gives up the reference on it.
 extern "C" void *manager_remove_layer(LAYER *layer)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (!layer) return self.fail("");
     if (!is_in_stack(self, layer))
         return self.fail("Layer which should be removed not found in manager");
@@ -201,8 +199,7 @@ ZL_METHOD(Manager, "remove-layer", manager_remove_layer, 0);
 /// Brings a layer to the front, but not in front of those that are kept on top.
 extern "C" void *manager_pop_layer(LAYER *layer)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (!layer || !is_in_stack(self, layer))
         return self.fail("manager_pop_layer: layer not in list");
     unlink(self, layer);
@@ -218,8 +215,7 @@ ZL_METHOD(Manager, "pop-layer", manager_pop_layer, 0);
 /// Returns the layer that the user sees at a point of the control window, or NULL.
 extern "C" void *manager_get_layer(double x, double y)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     for (LAYER *layer = topmost_layer(self); layer; layer = layer->below) {
         if (!g_layer_is_visible(layer)) continue;
         if (g_layer_is_shaped(layer)) {
@@ -238,8 +234,7 @@ ZL_METHOD(Manager, "get-layer", manager_get_layer, 0);
 /// Puts another layer in the place of the lowest one, which fills the window.
 extern "C" void *manager_handle_menu(LAYER *layer)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (!g_has_superclass(layer, Layer)) return self.fail("manager_handle_menu: no layer");
     LAYER *previous = self->menu;
     if (previous == layer) return self.done();
@@ -256,8 +251,7 @@ ZL_METHOD(Manager, "handle-menu", manager_handle_menu, 0);
 /// Sends a method without arguments to every layer in the window.
 extern "C" void *manager_send_to_layers(const char *method)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     for (LAYER *layer : layers_from(self->menu)) send_stored(layer, method);
     return self.done();
 }
@@ -269,10 +263,9 @@ ZL_METHOD(Manager, "send-to-layers", manager_send_to_layers, 0);
 /// path of the item under the pointer.
 extern "C" void *manager_path_to_item(const char *path)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     LAYER *top = topmost_layer(self);
-    return self.done(top ? send(top, "path-to-item", path) : Reply(nullptr));
+    return self.done(top ? send(top, "path-to-item", path) : nullptr);
 }
 ZL_METHOD(Manager, "path-to-item", manager_path_to_item, 0);
 
@@ -280,8 +273,7 @@ ZL_METHOD(Manager, "path-to-item", manager_path_to_item, 0);
 /// "item-clone" must be in use.
 extern "C" void *manager_clone_item(const char *path)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     ITEM *item = send(self, "path-to-item", path);
     if (!item) return self.fail("manager_clone_item: item not found");
     ITEM *clone = send(item, "softcopy", nullptr);
@@ -293,8 +285,7 @@ ZL_METHOD(Manager, "clone-item", manager_clone_item, 0);
 /// Returns NULL when no layer in the window has an item with this path.
 extern "C" void *manager_item_is_active(const char *path)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     double left, bottom, right, top;
     int state;
     ITEM *item = send(self, "path-to-item", path);

@@ -65,8 +65,7 @@ void update_restore_layer(MANAGER *manager, int change)
 
 extern "C" void *foreground_layer_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     LAYER *layer = send(self, "^new-instance", name);
     if (!layer) return self.fail("");
     send(layer, "set-to-top", 1);
@@ -79,8 +78,7 @@ ZL_METHOD(Foreground_Layer, "new-instance", foreground_layer_new_instance, 0);
 /// The place that the layer goes to whenever the window changes its size, as near as that allows.
 extern "C" void *foreground_layer_set_fixed_pos(double x, double y)
 {
-    Self<FOREGROUND_LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FOREGROUND_LAYER);
     self->fixed_pos[0] = x;
     self->fixed_pos[1] = y;
     return self.done();
@@ -90,8 +88,7 @@ ZL_METHOD(Foreground_Layer, "set-fixed-pos", foreground_layer_set_fixed_pos, 0);
 // The layer goes to its place again, as near as the window allows.
 extern "C" void *foreground_layer_mgr_resized()
 {
-    Self<FOREGROUND_LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FOREGROUND_LAYER);
     MANAGER *manager = send(self, "get-manager");
     if (!manager) return self.fail("foreground_layer_mgr_resized: no manager");
     send(self, "set-pref-pos", self->fixed_pos[0], self->fixed_pos[1]);
@@ -105,8 +102,7 @@ ZL_METHOD(Foreground_Layer, "mgr-resized", foreground_layer_mgr_resized, 0);
 // It can't be made inactive: layers are found again also while the others wait.
 extern "C" void *foreground_layer_set(int)
 {
-    Self<FOREGROUND_LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FOREGROUND_LAYER);
     send(self, "^set", ACTIVE);
     return self.done();
 }
@@ -129,8 +125,7 @@ void add_label(CYCLE_BUTTON *finder, int value, const char *text)
 
 extern "C" void *layer_finder_get_list()
 {
-    Self<CYCLE_BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CYCLE_BUTTON);
     if (!standard_manager) return self.fail("no mgr");
     send(self, "free-label-list");
     int number = 0;
@@ -143,10 +138,9 @@ ZL_METHOD(Layer_Finder, "get-list", layer_finder_get_list, 0);
 
 extern "C" void *layer_finder_open_layer(int value, void *)
 {
-    Self<CYCLE_BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CYCLE_BUTTON);
     if (!standard_manager) return self.fail("no mgr");
-    Held held(static_cast<CYCLE_BUTTON *>(self)); // it may have found the last one
+    Held held(self); // it may have found the last one
     send(self, "free-label-list");
     int number = 0;
     for (LAYER *layer : layers_from(standard_manager->menu)) {
@@ -161,8 +155,7 @@ ZL_METHOD(Layer_Finder, "open-layer", layer_finder_open_layer, 0);
 
 extern "C" void *layer_finder_get_value(int *value)
 {
-    Self<CYCLE_BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CYCLE_BUTTON);
     if (!value) return self.fail("layer_finder_get_value: no place for the value");
     *value = -1; // none is selected
     return self.done();

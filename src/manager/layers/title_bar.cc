@@ -108,8 +108,7 @@ void draw_title(CONTROLDEVICE *device, GROUP *head, LAYER *layer)
 
 extern "C" void *layer_head_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     GROUP *head = send(self, "^new-instance", name);
     if (!head) return self.fail("layer_head_new_instance: no instance");
     send(head, "set-redraw-flag", 0);
@@ -120,8 +119,7 @@ ZL_METHOD(Layer_Head, "new-instance", layer_head_new_instance, 0);
 
 extern "C" void *layer_head_add_inter(ITEM *item)
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     ScaledSizes sizes(self);
     if (item) sizes.add(item);
     send(self, "^add-inter", item);
@@ -131,8 +129,7 @@ ZL_METHOD(Layer_Head, "add-inter", layer_head_add_inter, 0);
 
 extern "C" void *layer_head_calc_inter()
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     ScaledSizes sizes(self);
     for (ITEM *member : members(self)) sizes.add(member);
     send(self, "^calc-inter");
@@ -142,8 +139,7 @@ ZL_METHOD(Layer_Head, "calc-inter", layer_head_calc_inter, 0);
 
 extern "C" void *layer_head_free_place_draw()
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     CONTROLDEVICE *device = control_device();
     if (device && g_has_superclass(self->group, Layer))
         draw_title(device, self, reinterpret_cast<LAYER *>(self->group));
@@ -155,8 +151,7 @@ ZL_METHOD(Layer_Head, "free-place-draw", layer_head_free_place_draw, 0);
 
 extern "C" void *iconize_button_new_instance(const char *method, INSTANCE *target, const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     ITEM *button = send(self, "^new-instance", method, target, name);
     if (!button) return self.fail("");
     send(button, "new-icondescr");
@@ -174,8 +169,7 @@ ZL_METHOD(Iconize_Button, "new-instance", iconize_button_new_instance, 0);
 
 extern "C" void *iconize_button_draw_icon_button()
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     send(self, "default-draw");
     bool minimized = g_has_superclass(self->target, Layer) &&
                      is_minimized(reinterpret_cast<LAYER *>(self->target));
@@ -186,8 +180,7 @@ ZL_METHOD(Iconize_Button, "draw-icon-button", iconize_button_draw_icon_button, 0
 
 extern "C" void *iconize_button_free()
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     send(self, "free-icondescr");
     return self.done(send(self, "^free"));
 }

@@ -85,7 +85,7 @@ void EventRecord::find_item(MANAGER *manager)
 {
     if (!(event.window & EV_CONTROL_WINDOW)) return;
     LAYER *layer = event.layer ? event.layer : send(manager, "get-layer", event.x, event.y);
-    ITEM *item = layer ? send(layer, "get-item", event.x, event.y) : Reply(nullptr);
+    ITEM *item = layer ? send(layer, "get-item", event.x, event.y) : nullptr;
     if (!item) return;
     int state;
     g_get_abs_pos(item, &left, &bottom, &right, &top, &state);

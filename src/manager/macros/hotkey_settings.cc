@@ -130,8 +130,7 @@ bool zl::parse_hotkey_group(MANAGER *manager, void *resource_device)
 // What comes before "key" in a group is passed over.
 extern "C" void *manager_resource_hotkey(const RC_ITEM *item, void *)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     const std::string_view name = item->identifier;
     Hotkey *key = key_was_read ? newest_hotkey(self) : nullptr;
     HotAction action;
@@ -161,8 +160,7 @@ ZL_METHOD(Manager, "resource-hotkey", manager_resource_hotkey, 0);
 /// runs nothing, when the text has a mistake.
 extern "C" void *manager_send_macro(const char *text)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (!text) return self.fail("manager_send_macro: no text");
     RESOURCEDEV *device = send(ResourceDev, "new-instance", "macro");
     if (!device) return self.done(nullptr);

@@ -82,7 +82,7 @@ bool matches(const Hotkey &key, const CTL_EVENT &event)
 // Empty unless the item is an interactive one.
 std::string path_under_pointer(const CTL_EVENT &event)
 {
-    ITEM *item = event.layer ? send(event.layer, "get-item", event.x, event.y) : Reply(nullptr);
+    ITEM *item = event.layer ? send(event.layer, "get-item", event.x, event.y) : nullptr;
     if (!g_has_superclass(item, Interactive)) return "";
     char *path = send(item, "get-item-path");
     std::string result = path ? path : "";
@@ -141,8 +141,7 @@ void zl::release_hotkeys(MANAGER *manager)
 /// Alt. It takes the place of an earlier one with the same text and the same paths.
 extern "C" void *manager_add_hotkey(const char *text)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (!text) return self.fail("manager_add_hotkey: NULL key");
     if (!self->hotkeys) self->hotkeys = send(G_List, "new-instance", "Hotkeys");
     if (!self->hotkeys) return self.fail("manager_add_hotkey: No List");
@@ -160,8 +159,7 @@ ZL_METHOD(Manager, "add-hotkey", manager_add_hotkey, 0);
 /// take. The text is copied.
 extern "C" void *manager_add_hot_action(int type, const char *text, int value, int count)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (!self->hotkeys) return self.fail("manager_add_hot_action: No List");
     Hotkey *key = newest_hotkey(self);
     if (!key) return self.fail("manager_add_hot_action: no current key");
@@ -178,8 +176,7 @@ ZL_METHOD(Manager, "add-hot-action", manager_add_hot_action, 0);
 /// the newest hot key is preferred to others of the same key.
 extern "C" void *manager_add_hot_valid_path(const char *pattern)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     Hotkey *key = newest_hotkey(self);
     if (!key || !pattern) return self.fail("manager_add_hot_valid_path: no current key or no path");
     key->items.push_back(pattern);
@@ -195,8 +192,7 @@ void *manager_print_hotkeys_send(void)
         "CharDelay",   "ClickDelay",  "MouseDelay", "ReplayDelay",   "ReplayScale",
         "NoAbort",     "Pause",       "MsgBox",     "MsgBoxButtons", "InfoBox",
         "BoxTitle"};
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     drop_replaced(self);
     printf("Manager: the currently defined hotkeys are:\n");
     for (const Hotkey *key : entries<Hotkey>(self->hotkeys)) {
@@ -219,8 +215,7 @@ void *manager_print_hotkeys_send(void)
 /// Runs the hot key that fits the event best. Returns NULL when there is none, or its macro fails.
 extern "C" void *manager_call_hotkey(const CTL_EVENT *event)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (!event) return self.fail("manager_call_hotkey: no event");
     drop_replaced(self);
     const std::string path = path_under_pointer(*event);
@@ -236,8 +231,7 @@ ZL_METHOD(Manager, "call-hotkey", manager_call_hotkey, 0);
 
 extern "C" void *manager_at_start()
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     drop_replaced(self);
     std::vector<std::vector<HotAction>> macros;
     for (Hotkey *key : entries<Hotkey>(self->hotkeys))

@@ -64,8 +64,7 @@ void manager_freed(INSTANCE *manager, void *item)
 /// not used; the option lies between 0 and 5.
 extern "C" void *manager_display_item_for_opt(const void *key, ITEM *item, void *, int option)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (option < 0) return self.fail("manager_display_item_for_opt: opt < 0");
     if (option > last_option) return self.fail("manager_display_item_for_opt: opt > 5");
     if (!item) return self.fail("manager_display_item: no item");
@@ -87,8 +86,7 @@ ZL_METHOD(Manager, "display-item-for-opt", manager_display_item_for_opt, 0);
 /// "display-item-for-opt" with option 0.
 extern "C" void *manager_display_item(const void *key, ITEM *item, void *unused)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     return self.done(send(self, "display-item-for-opt", key, item, unused, 0));
 }
 ZL_METHOD(Manager, "display-item", manager_display_item, 0);

@@ -25,7 +25,7 @@ bool is_active(const ITEM *item)
 
 ITEM *item_under_pointer(const CTL_EVENT *event)
 {
-    return event->layer ? send(event->layer, "get-item", event->x, event->y) : Reply(nullptr);
+    return event->layer ? send(event->layer, "get-item", event->x, event->y) : nullptr;
 }
 
 bool act(ITEM *item, CTL_EVENT *event)
@@ -123,8 +123,7 @@ bool route_key(MANAGER *manager, CTL_EVENT *event)
 /// NULL when nobody took it.
 extern "C" void *manager_cause_action(CTL_EVENT *event)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (!event) return self.fail("manager_cause_action: no event");
     static int depth; // an action may wait for other events
     depth++;
@@ -143,8 +142,7 @@ ZL_METHOD(Manager, "cause-action", manager_cause_action, 0);
 /// the user is doing.
 extern "C" void *manager_set_mouseactive(ITEM *item)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (self->mouse_active && !send(self->mouse_active, "cancel-action")) return self.done(nullptr);
     if (item && !send(item, "save-status")) return self.done(nullptr);
     self->mouse_active = item;
@@ -155,8 +153,7 @@ ZL_METHOD(Manager, "set-mouseactive", manager_set_mouseactive, 0);
 /// Gives an input field the keyboard. Returns NULL when another item has it.
 extern "C" void *manager_set_keyactive(ITEM *item)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (!item) return self.fail("manager_set_keyactive: no item");
     if (self->key_active) return self.done(nullptr);
     send(item, "save-status");
@@ -182,8 +179,7 @@ void doomed_freed(INSTANCE *item, void *)
 /// Deletes an item after the present event, since it may be acting now.
 extern "C" void *manager_delete_item(ITEM *item)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (!item) return self.fail("manager_delete_item: no item");
     if (std::find(doomed.begin(), doomed.end(), item) != doomed.end()) return self.done();
     doomed.push_back(item);
@@ -194,8 +190,7 @@ ZL_METHOD(Manager, "delete-item", manager_delete_item, 0);
 
 extern "C" void *manager_delete_item_list()
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     while (!doomed.empty()) {
         ITEM *item = doomed.back();
         doomed.pop_back();

@@ -152,8 +152,7 @@ void zl::draw_after_event(MANAGER *manager, bool adapt)
 /// asks for one like 1.
 extern "C" void *manager_set_graphic_redraw(int how)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (how == 1 || how == 2) self->graphic_valid = 0;
     if (how == 0) self->graphic_valid = 1;
     return self.done();
@@ -163,8 +162,7 @@ ZL_METHOD(Manager, "set-graphic-redraw", manager_set_graphic_redraw, 0);
 /// Draws the graphic window now, also when drawing is switched off.
 extern "C" void *treeobject_draw_once_send()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     MANAGER *manager = standard_manager;
     if (!manager) return self.fail("root_draw_once_send: no manager?");
     draw_once(manager);
@@ -175,8 +173,7 @@ ZL_METHOD(TreeObject, "draw-once-send", treeobject_draw_once_send, 0);
 /// Draws the graphic window now, also when drawing is switched off.
 extern "C" void *manager_draw_once_send()
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     draw_once(self);
     return self.done();
 }
@@ -195,8 +192,7 @@ void zl::draw_once(MANAGER *manager)
 /// Chooses the method that the object on show is sent for each picture, "display" at first.
 extern "C" void *manager_set_display_method(const char *name)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     self->display_method = g_strchange(self->display_method, name);
     return self.done();
 }
@@ -206,8 +202,7 @@ ZL_METHOD(Manager, "set-display-method", manager_set_display_method, 0);
 /// freed. The copy belongs to the caller.
 extern "C" void *manager_get_display_method(char **name)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (!name) return self.fail("manager_get_display_method: NULL argument");
     *name = g_strchange(*name, self->display_method);
     return self.done();
@@ -220,8 +215,7 @@ ZL_METHOD(Manager, "get-display-method", manager_get_display_method, 0);
 /// user drags something and drawing is slow.
 extern "C" void *manager_get_display_quality(double *quality)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (!quality) return self.fail("manager_get_display_quality: NULL argument");
     *quality = self->mouse_active ? std::clamp(self->display_quality, 0.0, 1.0) : 1;
     return self.done();
@@ -232,8 +226,7 @@ ZL_METHOD(Manager, "get-display-quality", manager_get_display_quality, 0);
 /// has finished.
 extern "C" void *manager_low_display_quality()
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     self->low_quality = 1;
     return self.done();
 }
@@ -267,8 +260,7 @@ void display_object_freed(INSTANCE *object, void *data)
 /// object is freed.
 extern "C" void *manager_add_display_object(INSTANCE *object, const char *method)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (!object || !method) return self.fail("manager_add_display_object: NULL argument");
     if (!self->display_objects)
         self->display_objects = send(G_List, "new-instance", "display-object-list");
@@ -282,8 +274,7 @@ ZL_METHOD(Manager, "add-display-object", manager_add_display_object, 0);
 /// Takes back "add-display-object" with the same arguments.
 extern "C" void *manager_remove_display_object(INSTANCE *object, const char *method)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (!method) return self.fail("manager_remove_display_object: NULL argument");
     for (DisplayObject *entry : entries<DisplayObject>(self->display_objects))
         if (entry->object == object && strcmp(entry->method, method) == 0) drop(self, entry);

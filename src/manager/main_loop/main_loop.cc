@@ -210,8 +210,7 @@ void close_session(MANAGER *manager)
 /// running.
 extern "C" void *manager_handle(INSTANCE *object)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (g_batch_mode) {
         fprintf(stderr, "manager_handle: g_batch_mode is set, aborting\n");
         return self.done(nullptr);

@@ -80,8 +80,7 @@ const char *zl::open_windows_after_batch_mode(MANAGER *manager)
 /// the standard menu; NULL when that fails. With `g_batch_mode` set it works without windows.
 extern "C" void *manager_get_stdmgr()
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (standard_manager) return self.done(standard_manager);
     MANAGER *manager = send(self, "new-instance", "manager");
     if (!manager) return self.fail("Can't create manager instance");
@@ -101,8 +100,7 @@ ZL_METHOD(Manager, "get-stdmgr", manager_get_stdmgr, 0);
 /// Makes this manager the standard one, and deletes the one before.
 extern "C" void *manager_set_stdmgr()
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     MANAGER *previous = standard_manager;
     if (previous == self) return self.done();
     standard_manager = self;
@@ -114,8 +112,7 @@ ZL_METHOD(Manager, "set-stdmgr", manager_set_stdmgr, 0);
 
 extern "C" void *manager_free()
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     while (self->instances) send(self, "pop-instance");
     while (self->menu) {
         LAYER *top = self->menu;
@@ -138,8 +135,7 @@ ZL_METHOD(Manager, "free", manager_free, 0);
 /// Closes both windows.
 extern "C" void *manager_remove_windows()
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (GRAPHICDEVICE *device = self->graphic) {
         if (device == g_graphicdevice_internal_get_current())
             graphicdevice_define_stddev(nullptr, nullptr);
@@ -158,8 +154,7 @@ ZL_METHOD(Manager, "remove-windows", manager_remove_windows, 0);
 /// Opens the windows that "remove-windows" closed.
 extern "C" void *manager_remake_windows()
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     take_standard_device(self->graphic, GraphicDevice);
     take_standard_device(self->control, ControlDevice);
     return self.done();
@@ -169,8 +164,7 @@ ZL_METHOD(Manager, "remake-windows", manager_remake_windows, 0);
 /// Updates all items of the menu: they show the values that their variables have now.
 extern "C" void *manager_update()
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (self->menu) send(self->menu, "update");
     return self.done();
 }
@@ -181,8 +175,7 @@ ZL_METHOD(Manager, "update", manager_update, 0);
 /// Returns the object on show, or NULL.
 extern "C" void *manager_get_current_object()
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     return self.done(self->current);
 }
 ZL_METHOD(Manager, "get-current-object", manager_get_current_object, 0);
@@ -202,8 +195,7 @@ INSTANCE_NODE *new_node(INSTANCE *object, INSTANCE_NODE *next, int kind)
 /// Shows another object. No reference is taken.
 extern "C" void *manager_set_current_object(INSTANCE *object)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     watch(self->current, object);
     send(self, "recalc-cross");
     send(self, "update");
@@ -216,8 +208,7 @@ ZL_METHOD(Manager, "set-current-object", manager_set_current_object, 0);
 /// reference.
 extern "C" void *manager_push_instance(INSTANCE *object, int kind)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (!object) return self.fail("manager_push_instance: no object");
     INSTANCE_NODE *top = self->instances;
     kind &= 0xff;
@@ -242,8 +233,7 @@ ZL_METHOD(Manager, "push-instance", manager_push_instance, 0);
 /// Gives up the object on show, and shows the one before it.
 extern "C" void *manager_pop_instance()
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     INSTANCE_NODE *top = self->instances;
     if (!top) return self.done();
     INSTANCE *object = top->object;
@@ -298,8 +288,7 @@ INSTANCE *add_scene_below(MANAGER *manager)
 /// innermost scene over. Returns what took the object, or NULL.
 extern "C" void *manager_insert_object(INSTANCE *object, int append, int force, int skip)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     void *taker = force ? nullptr : offer_object(self, object, append, skip);
     if (!taker)
         if (INSTANCE *scene = add_scene_below(self))

@@ -11,8 +11,7 @@ using namespace zl;
 
 extern "C" void *manager_get_rclist()
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     G_LIST *list = g_rclist_add(inherited_settings(), "ask_on_exit", &self->ask_on_exit, RC_INT);
     list = g_rclist_add(list, "user_level", &self->user_level, RC_INT);
     list = g_rclist_add(list, "expert", &self->user_level, RC_INT);
@@ -24,8 +23,7 @@ ZL_METHOD(Manager, "get-rclist", manager_get_rclist, 0);
 
 extern "C" void *manager_resource(RC_ITEM *item, G_LIST *list)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     bool is_hotkey = item->type == RC_GROUP && strcmp(item->identifier, "hotkey") == 0;
     if (is_hotkey) return self.done_if(parse_hotkey_group(self, item->device));
     const bool taken = take_setting("/Manager", item, list);

@@ -8,8 +8,7 @@ using namespace zl;
 /// Makes the object depend on the one marked in the manager.
 extern "C" void *root_set_mark_ingr_send()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     MANAGER *manager = send(Manager, "get-stdmgr");
     if (!manager) return self.fail("Root connect-marked: Manager not available.");
     INSTANCE *marked = send(manager, "get-mark-instance");
@@ -24,10 +23,9 @@ ZL_METHOD(Root, "set-mark-ingr-send", root_set_mark_ingr_send, METHOD_OUTDATES);
 /// Makes the object marked in the manager depend on this one.
 extern "C" void *root_set_mark_dep_send()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     MANAGER *manager = send(Manager, "get-stdmgr");
-    INSTANCE *marked = manager ? send(manager, "get-mark-instance") : Reply(nullptr);
+    INSTANCE *marked = manager ? send(manager, "get-mark-instance") : nullptr;
     if (marked)
         send(marked, "connect", self->name, self, marked->name);
     else

@@ -96,8 +96,7 @@ void zl::shorten_panel(const MANAGER *manager)
 /// there from the picture before. The key tells methods apart; a NULL key removes the items of all.
 extern "C" void *manager_new_handle(const void *key, int count)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (!key) {
         delete_panels(self, self->handles);
         return self.done();
@@ -164,8 +163,7 @@ CROSS_NODE *next_undone(const MANAGER *manager)
 /// comes on show.
 extern "C" void *manager_add_cross_depend(INSTANCE *object, const char *method)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (!object || !method) return self.fail("manager_add_cross_depend: NULL argument");
     CROSS_NODE **end = &self->cross;
     for (; *end; end = &(*end)->next)
@@ -180,8 +178,7 @@ ZL_METHOD(Manager, "add-cross-depend", manager_add_cross_depend, 0);
 /// Takes back "add-cross-depend"; a NULL method stands for all methods of the object.
 extern "C" void *manager_remove_cross_depend(INSTANCE *object, const char *method)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     int removed = 0;
     for (; remove_cross(self, object, method); removed++)
         forget(object, cross_object_freed, static_cast<MANAGER *>(self));
@@ -205,8 +202,7 @@ void zl::tell_cross_dependencies(MANAGER *manager)
 /// Shows the items of this user level and those below: 0 for everybody, 1 for experts.
 extern "C" void *manager_set_user_level(int level)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (self->user_level == level) return self.done();
     self->user_level = level;
     send(self, "user-level-changed");
@@ -216,8 +212,7 @@ ZL_METHOD(Manager, "set-user-level", manager_set_user_level, 0);
 
 extern "C" void *manager_user_level_changed()
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (self->menu) {
         const double *size = self->menu->constr_size;
         refresh_area(self, grect_list_append(nullptr, grect_alloc(0, 0, size[0], size[1])));

@@ -202,8 +202,7 @@ double fn_eval(T_FUN *self, const double *values)
 
 extern "C" void *t_fun_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     T_FUN *formula = send(self, "^new-instance", name);
     if (!formula) return self.fail("t_fun_new_instance: can't create instance");
     formula->eval = fn_eval;
@@ -217,8 +216,7 @@ ZL_METHOD(T_Fun, "new-instance", t_fun_new_instance, changes);
 /// mistake is shown to the user; then the result is NULL, and the object has no formula.
 extern "C" void *t_fun_compile(const char *formula, const char *names)
 {
-    Self<T_FUN> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(T_FUN);
     if (!formula || !names) return self.fail("t_fun_compile: function/parameter missing");
     // The texts may be the old formula's own.
     T_FUN old = *self;
@@ -235,8 +233,7 @@ ZL_METHOD(T_Fun, "compile", t_fun_compile, changes);
 /// one.
 extern "C" void *t_fun_get_string()
 {
-    Self<T_FUN> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(T_FUN);
     return self.done(self->formula ? g_strdup(self->formula) : nullptr);
 }
 ZL_METHOD(T_Fun, "get-string", t_fun_get_string, changes);
@@ -245,8 +242,7 @@ ZL_METHOD(T_Fun, "get-string", t_fun_get_string, changes);
 /// g_strfree. NULL when there are none.
 extern "C" void *t_fun_get_varnames()
 {
-    Self<T_FUN> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(T_FUN);
     if (!self->variable_count) return self.done(nullptr);
     std::string names = self->variables[0];
     for (int i = 1; i < self->variable_count; i++) names.append(" ").append(self->variables[i]);
@@ -259,8 +255,7 @@ ZL_METHOD(T_Fun, "get-varnames", t_fun_get_varnames, changes);
 /// "hardcopy" needs it.
 extern "C" void *t_fun_softcopy(const char *name_or_target)
 {
-    Self<T_FUN> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(T_FUN);
     bool fills = name_or_target && is_instance_of(self->isa, name_or_target);
     T_FUN *copy = send(self, "^softcopy", fills ? name_or_target : nullptr);
     if (!copy) return self.fail("t_fun_softcopy: can't create copy");
@@ -313,8 +308,7 @@ bool read_formula(T_FUN *self, XDR *xdrs)
 
 extern "C" void *t_fun_xdr(XDR *xdrs)
 {
-    Self<T_FUN> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(T_FUN);
     if (xdrs->x_op == XDR_FREE) return self.done();
     int version = 1;
     bool done = g_xdr_version(xdrs, &version) &&
@@ -325,8 +319,7 @@ ZL_METHOD(T_Fun, "xdr", t_fun_xdr, changes);
 
 extern "C" void *t_fun_free()
 {
-    Self<T_FUN> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(T_FUN);
     free_formula(self);
     return self.done(send(self, "^free"));
 }

@@ -38,8 +38,7 @@ void sample(T_FUN *formula, double *values, double a, double b, SPLINE1D *spline
 extern "C" void *t_fun_fun2spline(double *values, double a, double b, int n, const char *name,
                                   SPLINE1D *given)
 {
-    Self<T_FUN> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(T_FUN);
     if (n < 1) return self.fail("t_fun_fun2spline: number of intervals must be positive");
     SPLINE1D *spline = given ? send(given, "list-free") : send(Spline1d, "new-instance", name);
     if (!spline) return self.fail("t_fun_fun2spline: can't create spline");

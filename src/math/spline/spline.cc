@@ -87,8 +87,7 @@ void zl::spline::Draft::replace(SPLINE1D *old)
 /// Makes room for so many nodes. The curve needs a degree before.
 extern "C" void *spline1d_list_alloc(int nodes)
 {
-    Self<SPLINE1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPLINE1D);
     if (nodes < 1) return self.fail("spline1d_list_alloc: length = 0 ???");
     if (self->degree < 1) return self.fail("spline1d_list_alloc: degree to small");
     self->ctl_stride = self->degree;
@@ -100,8 +99,7 @@ ZL_METHOD(Spline1d, "list-alloc", spline1d_list_alloc, changes);
 /// Removes all nodes.
 extern "C" void *spline1d_list_free()
 {
-    Self<SPLINE1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPLINE1D);
     self->flags = flags_when_emptied(self);
     free_nodes(self);
     return self.done();
@@ -110,8 +108,7 @@ ZL_METHOD(Spline1d, "list-free", spline1d_list_free, changes);
 
 extern "C" void *spline1d_free()
 {
-    Self<SPLINE1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPLINE1D);
     free_nodes(self);
     return self.done(send(self, "^free"));
 }
@@ -122,8 +119,7 @@ ZL_METHOD(Spline1d, "free", spline1d_free, METHOD_UPDATES);
 /// Makes the curve a copy of another one.
 extern "C" void *spline1d_assign(const SPLINE1D *source)
 {
-    Self<SPLINE1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPLINE1D);
     if (!source) return self.fail("spline1d_assign: no spline to copy");
     if (source == self) return self.done();
     Draft copy;
@@ -150,8 +146,7 @@ ZL_METHOD(Spline1d, "assign", spline1d_assign, changes);
 /// Returns a new curve that is a copy of this one.
 extern "C" void *spline1d_hardcopy()
 {
-    Self<SPLINE1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPLINE1D);
     SPLINE1D *copy = send(self->isa, "new-instance", self->name);
     if (!copy || send(copy, "assign", self)) return self.done(copy);
     send(copy, "delete");
@@ -162,8 +157,7 @@ ZL_METHOD(Spline1d, "hardcopy", spline1d_hardcopy, METHOD_UPDATES);
 /// Copies the curve into the target and returns it, or returns a new curve for NULL.
 extern "C" void *spline1d_softcopy(SPLINE1D *target)
 {
-    Self<SPLINE1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPLINE1D);
     SPLINE1D *copy = send(self, "^softcopy", target);
     if (!copy || send(copy, "assign", self)) return self.done(copy);
     if (!target) send(copy, "delete");
@@ -215,8 +209,7 @@ ZL_METHOD(Spline1d, "nodes2bezier", spline1d_nodes2bezier, changes);
 /// SPLINE_LINEAR joins the nodes by straight lines, 0 by a smooth curve.
 extern "C" void *spline1d_set_spline_mode(int mode)
 {
-    Self<SPLINE1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPLINE1D);
     if (mode != 0 && mode != SPLINE_LINEAR) return self.done();
     self->flags = (self->flags & ~SPLINE_LINEAR) | SPLINE_CHANGED | mode;
     derive_controls(self);
@@ -229,8 +222,7 @@ ZL_METHOD(Spline1d, "set-spline-mode", spline1d_set_spline_mode, changes);
 extern "C" void *spline1d_set_linear(double y0, double y1, double x0, double x1, int degree,
                                      int capacity)
 {
-    Self<SPLINE1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPLINE1D);
     if (degree < 1) return self.fail("spline1d_set_linear: degree to small");
     Draft line;
     SPLINE1D &c = line.curve;

@@ -46,8 +46,7 @@ template <class Value> void remove(Value *array, int place, int count)
 /// between two nodes. Send "nodes2bezier" afterwards.
 extern "C" void *spline1d_insert_point(double x, double y)
 {
-    Self<SPLINE1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPLINE1D);
     if (is_empty(self)) return self.done(nullptr);
     if (self->last >= self->last_alloc && !send(self, "list-alloc", self->last_alloc + 2))
         return self.done(nullptr);
@@ -69,8 +68,7 @@ ZL_METHOD(Spline1d, "insert-point", spline1d_insert_point, changes);
 /// Send "nodes2bezier" afterwards.
 extern "C" void *spline1d_delete_point(double x, double y, double tolerance)
 {
-    Self<SPLINE1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPLINE1D);
     if (self->last < 1) return self.done();
     auto [i, fraction] = find_position(self->x, self->last, x);
     if (i < self->last && fraction > 0.5) i++;
@@ -91,8 +89,7 @@ ZL_METHOD(Spline1d, "delete-point", spline1d_delete_point, changes);
 /// possible.
 extern "C" void *spline1d_set_value_for(double x, double y, double tolerance, int insert)
 {
-    Self<SPLINE1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPLINE1D);
     if (is_empty(self)) return self.done(nullptr);
     auto [i, fraction] = find_position(self->x, self->last, x);
     if (fraction > 0.5) {

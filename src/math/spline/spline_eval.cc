@@ -107,8 +107,7 @@ double g_spline1d_inv_eval(const SPLINE1D *s, double y)
 extern "C" void *spline1d_eval(double x)
 {
     static double y;
-    Self<SPLINE1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPLINE1D);
     y = g_spline1d_eval(self, x);
     return self.done(&y);
 }
@@ -118,8 +117,7 @@ ZL_METHOD(Spline1d, "eval", spline1d_eval, METHOD_UPDATES);
 extern "C" void *spline1d_inv_eval(double y)
 {
     static double x;
-    Self<SPLINE1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPLINE1D);
     x = g_spline1d_inv_eval(self, y);
     return self.done(&x);
 }
@@ -128,8 +126,7 @@ ZL_METHOD(Spline1d, "inv-eval", spline1d_inv_eval, METHOD_UPDATES);
 /// Stores the least and the greatest value of the curve. Segments that are not cubic are sampled.
 extern "C" void *spline1d_get_min_max(double *min, double *max)
 {
-    Self<SPLINE1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPLINE1D);
     if (is_empty(self)) return self.done(nullptr);
     const auto [lowest, highest] = std::minmax_element(self->y, self->y + self->last + 1);
     *min = *lowest;

@@ -93,8 +93,7 @@ bool write_and_close(FILE *file, const SPLINE1D &c)
 /// Reads the curve from the file <name>.sp. NULL when that fails; the curve stays as it was.
 extern "C" void *spline1d_read(const char *name)
 {
-    Self<SPLINE1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPLINE1D);
     if (!name) return self.fail("spline1d_read: no file name");
     const std::string path = std::string(name) + ".sp";
     File file(fopen(path.c_str(), "r"), fclose);
@@ -113,8 +112,7 @@ ZL_METHOD(Spline1d, "read", spline1d_read, changes);
 /// Writes the curve into the file <name>.sp.
 extern "C" void *spline1d_write(const char *name)
 {
-    Self<SPLINE1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPLINE1D);
     if (!name) return self.fail("spline1d_write: no file name");
     if (is_empty(self)) return self.fail("spline1d_write: the spline has no nodes");
     const std::string path = std::string(name) + ".sp";
@@ -168,8 +166,7 @@ bool code(XDR *xdrs, SPLINE1D &c)
 
 extern "C" void *spline1d_xdr(XDR *xdrs)
 {
-    Self<SPLINE1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPLINE1D);
     if (xdrs->x_op == XDR_FREE) return self.done();
     if (xdrs->x_op == XDR_ENCODE) return self.done_if(code(xdrs, *self));
     Draft read;

@@ -239,8 +239,7 @@ ZL_METHOD(Manager, "lights-changed", manager_lights_changed, 0);
 
 extern "C" void *button_switch_light()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     for (Slot &slot : slots)
         if (slot.button == self) current = &slot;
     show_slots();
@@ -250,8 +249,7 @@ ZL_METHOD(Button, "switch-light", button_switch_light, 0);
 
 extern "C" void *button_light_on_off()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     if (GRAPHICDEVICE *device = g_graphicdevice_internal_get_current())
         switch_on_or_off(*current, device);
     show_slots();
@@ -262,8 +260,7 @@ ZL_METHOD(Button, "light-on-off", button_light_on_off, 0);
 
 extern "C" void *button_light_mode()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     if (current->light.type != G_LIGHT_AMBIENT) {
         current->light.type = self == controls.position ? G_LIGHT_POSITIONAL : G_LIGHT_DIRECTIONAL;
         changed(*current);
@@ -275,8 +272,7 @@ ZL_METHOD(Button, "light-mode", button_light_mode, 0);
 
 extern "C" void *button_reset_light()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     Vec3(unused_light.position).copy_to(current->light.position);
     Vec3(unused_light.direction).copy_to(current->light.direction);
     send_to_device(*current);
@@ -288,8 +284,7 @@ ZL_METHOD(Button, "reset-light", button_reset_light, 0);
 
 extern "C" void *color_sel_change_light_color()
 {
-    Self<COLOR_SEL> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLOR_SEL);
     if (!self->variable || Vec3(self->variable) == Vec3(current->light.color)) return self.done();
     Vec3(self->variable).copy_to(current->light.color);
     changed(*current);
@@ -301,8 +296,7 @@ ZL_METHOD(Color_Sel, "change-light-color", color_sel_change_light_color, 0);
 // The direction is moved like a point; where that takes it to the origin it stays as it was.
 extern "C" void *matrix_edit_light_action()
 {
-    Self<MATRIX_EDIT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MATRIX_EDIT);
     if (memcmp(step, ident_matrix44, sizeof step) == 0) return self.done();
     LIGHTSOURCE_DEV &light = current->light;
     Vec3 direction = light.direction;
@@ -317,8 +311,7 @@ ZL_METHOD(Matrix_Edit, "light-action", matrix_edit_light_action, 0);
 
 extern "C" void *function_slider_update_lights()
 {
-    Self<FUNCTION_BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FUNCTION_BAR1D);
     for (const Slot &slot : slots) changed(slot);
     return self.done();
 }

@@ -239,8 +239,7 @@ void build_layer(INTERACTIVE *opener)
 
 void *open_color_layer(const Field &field)
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     SUPROP *suprop = check_suprop(current_scene(), field.bit);
     if (!suprop) return self.done(nullptr);
     if (self->layers) return self.done(send(self, "send-to-layers", "show"));
@@ -271,8 +270,7 @@ void g_create_scene_suprop_layer(INTERACTIVE *opener)
 
 extern "C" void *layer_update_suprop_layer(INSTANCE *)
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     if (!layer) return self.fail("g_update_scene_suprop_layer: no scene_suprop_layer to update");
     show_scene();
     return self.done();
@@ -281,8 +279,7 @@ ZL_METHOD(Layer, "update-suprop-layer", layer_update_suprop_layer, 0);
 
 extern "C" void *layer_update_scene_suprop()
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     show_buttons();
     return self.done();
 }
@@ -290,11 +287,9 @@ ZL_METHOD(Layer, "update-scene-suprop", layer_update_scene_suprop, 0);
 
 extern "C" void *layer_remove_suprop_layer()
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     if (standard_manager)
-        send(standard_manager, "remove-cross-depend", static_cast<LAYER *>(self),
-             "update-suprop-layer");
+        send(standard_manager, "remove-cross-depend", self, "update-suprop-layer");
     close_all_layers();
     return self.done(send(self, "hide"));
 }
@@ -304,8 +299,7 @@ ZL_METHOD(Layer, "remove-suprop-layer", layer_remove_suprop_layer, 0);
 
 extern "C" void *layer_scene_suprop_grpt(int mode)
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     SUPROP *suprop = check_suprop(current_scene(), SUPROP_GRID_PATCH);
     if (!suprop) return self.done(nullptr);
     suprop->grid_patch = mode;
@@ -317,16 +311,14 @@ ZL_METHOD(Layer, "scene-suprop-grpt", layer_scene_suprop_grpt, 0);
 // The boxes of a scene that has a Suprop have changed that already.
 extern "C" void *checkfield_spef_changed()
 {
-    Self<CHECKFIELD> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CHECKFIELD);
     return self.done_if(check_suprop(current_scene(), spefmode));
 }
 ZL_METHOD(CheckField, "spef-changed", checkfield_spef_changed, 0);
 
 extern "C" void *layer_reset_scene_suprop()
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     SCENE *scene = current_scene();
     if (!scene) return self.done(nullptr);
     refer(scene->suprop, nullptr);
@@ -337,8 +329,7 @@ ZL_METHOD(Layer, "reset-scene-suprop", layer_reset_scene_suprop, 0);
 
 extern "C" void *layer_suprop_to_global()
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     SCENE *scene = current_scene();
     if (!scene) return self.done(nullptr);
     if (!scene->suprop)
@@ -351,8 +342,7 @@ ZL_METHOD(Layer, "suprop-to-global", layer_suprop_to_global, 0);
 
 extern "C" void *layer_suprop_from_global()
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     SUPROP *suprop = check_suprop(current_scene(), 0);
     if (!suprop) return self.done(nullptr);
     send(suprop, "store");
@@ -366,8 +356,7 @@ ZL_METHOD(Layer, "suprop-from-global", layer_suprop_from_global, 0);
 // A binary record says nothing of what is switched on, and holds the material and the mode.
 extern "C" void *layer_load_scene_suprop(FILELIST *list)
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     SCENE *scene = g_open_file_stddev(list) ? current_scene() : nullptr;
     bool is_read = false;
     if (scene) {
@@ -386,8 +375,7 @@ ZL_METHOD(Layer, "load-scene-suprop", layer_load_scene_suprop, 0);
 
 extern "C" void *layer_save_scene_suprop(FILELIST *list)
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     SUPROP *suprop = list && list->result ? check_suprop(current_scene(), 0) : nullptr;
     const bool is_written = suprop && g_write_suprop_stddev(suprop, list);
     g_close_and_remove(as_item(list));
@@ -399,8 +387,7 @@ ZL_METHOD(Layer, "save-scene-suprop", layer_save_scene_suprop, 0);
 
 extern "C" void *button_scene_opsh_layer()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     SUPROP *suprop = check_suprop(current_scene(), SUPROP_MATERIAL | SUPROP_POINT_SIZE);
     LAYER *settings = suprop ? new_settings_layer("scene-suprop-special", 5.75) : nullptr;
     if (!settings) return self.done(nullptr);

@@ -83,8 +83,7 @@ void allow_reset(int state)
 
 void *change_surface()
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     if (!follows_device) material_to_device();
     allow_reset(ACTIVE);
     return self.done();
@@ -92,16 +91,14 @@ void *change_surface()
 
 void *update_color(const Color &color)
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     to_device(color.attribute, color.value);
     return self.done();
 }
 
 void *toggle_layer(Color &color)
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     BUTTON *button = self;
     if (color.layer) {
         close_layer(color.layer);
@@ -222,8 +219,7 @@ ZL_METHOD(Color_Sel, "change-surface", color_sel_change_surface, 0);
 
 extern "C" void *button_reset_suprop()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     material = default_material;
     material_to_device();
     if (GRAPHICDEVICE *device = g_graphicdevice_internal_get_current()) show_device(device);
@@ -234,10 +230,9 @@ ZL_METHOD(Button, "reset-suprop", button_reset_suprop, 0);
 
 extern "C" void *filelist_load_suprop(FILELIST *list)
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, on_both);
     SUPROP *suprop =
-        g_open_file_stddev(list) ? send(Suprop, "new-instance", list->result) : Reply(nullptr);
+        g_open_file_stddev(list) ? send(Suprop, "new-instance", list->result) : nullptr;
     const bool is_read = suprop && g_read_suprop_stddev(suprop, list);
     if (is_read) {
         send(suprop, "load");
@@ -253,9 +248,8 @@ ZL_METHOD(FileList, "load-suprop", filelist_load_suprop, 0);
 
 extern "C" void *filelist_save_suprop(FILELIST *list)
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
-    SUPROP *suprop = list && list->result ? send(Suprop, "store") : Reply(nullptr);
+    ZL_RECEIVER(INSTANCE, on_both);
+    SUPROP *suprop = list && list->result ? send(Suprop, "store") : nullptr;
     const bool is_written = suprop && g_write_suprop_stddev(suprop, list);
     if (suprop) send(suprop, "delete");
     if (is_written) allow_reset(ACTIVE);
@@ -268,8 +262,7 @@ ZL_METHOD(FileList, "save-suprop", filelist_save_suprop, 0);
 
 extern "C" void *button_invert_back_line()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     GRAPHICDEVICE *device = device_or_report("mat_from_dev: no grdev");
     if (!device) return self.done(nullptr);
     for (Color *color : colors) {

@@ -271,8 +271,7 @@ void set_scene(MATRIX_EDIT *editor, INSTANCE *scene)
 /// can follow curves of the main time.
 extern "C" void *matrix_edit_new_instance(const char *name, MATRIX44 *matrix, int function_mode)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     MATRIX_EDIT *editor = send(self, "^new-instance", name);
     if (!editor) return self.fail("");
     editor->mode = MATRIX_EDIT_SCALE;
@@ -290,16 +289,14 @@ ZL_METHOD(Matrix_Edit, "new-instance", matrix_edit_new_instance, 0);
 extern "C" void *matrix_edit_new_item(const char *name)
 {
     static MATRIX44 dummy;
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     return self.done(send(self, "new-instance", name, &dummy, 1));
 }
 ZL_METHOD(Matrix_Edit, "new-item", matrix_edit_new_item, 0);
 
 extern "C" void *matrix_edit_free()
 {
-    Self<MATRIX_EDIT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MATRIX_EDIT);
     set_scene(self, nullptr);
     unbind_members(as_group(self));
     for_all_pages(self, unbind_members);
@@ -322,8 +319,7 @@ ZL_METHOD(Matrix_Edit, "free", matrix_edit_free, 0);
 /// Edits another matrix, with all controls at their start. Without one the editor is inactive.
 extern "C" void *matrix_edit_set_matrix(MATRIX44 *matrix)
 {
-    Self<MATRIX_EDIT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MATRIX_EDIT);
     set_scene(self, nullptr);
     self->matrix = matrix;
     send(self, "set", matrix ? ACTIVE : INACTIVE);
@@ -335,8 +331,7 @@ ZL_METHOD(Matrix_Edit, "set-matrix", matrix_edit_set_matrix, 0);
 /// Edits the matrix of a scene for as long as that exists; any other object leaves it none.
 extern "C" void *matrix_edit_current_inst_matrix(INSTANCE *object)
 {
-    Self<MATRIX_EDIT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MATRIX_EDIT);
     if (!g_has_superclass(object, Scene)) return self.done(send(self, "set-matrix", nullptr));
     auto *scene = reinterpret_cast<SCENE *>(object);
     send(self, "set-matrix", &scene->matrix);
@@ -349,10 +344,9 @@ ZL_METHOD(Matrix_Edit, "current-inst-matrix", matrix_edit_current_inst_matrix, 0
 /// Makes the matrix the identity, and performs the editor's action.
 extern "C" void *matrix_edit_reset_matrix()
 {
-    Self<MATRIX_EDIT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MATRIX_EDIT);
     if (!self->matrix) return self.done();
-    Held held(static_cast<MATRIX_EDIT *>(self));
+    Held held(self);
     g_matrix44_set_identity(*self->matrix);
     zero_values(self);
     send(self, "update");
@@ -365,8 +359,7 @@ ZL_METHOD(Matrix_Edit, "reset-matrix", matrix_edit_reset_matrix, 0);
 /// Makes the matrix the view of the standard graphic device.
 extern "C" void *matrix_edit_set_graphic_view()
 {
-    Self<MATRIX_EDIT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MATRIX_EDIT);
     GRAPHICDEVICE *device = self->matrix ? graphic_device() : nullptr;
     if (device) device->transform(G_MODE_SET, G_MATRIX_VIEW, *self->matrix);
     return self.done();
@@ -379,8 +372,7 @@ ZL_METHOD(Matrix_Edit, "set-graphic-view", matrix_edit_set_graphic_view, 0);
 /// turn; without it for a size.
 extern "C" void *matrix_edit_set_scale_dist(int flags)
 {
-    Self<MATRIX_EDIT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MATRIX_EDIT);
     if (!((flags ^ self->mode) & MATRIX_EDIT_SCALE_DISTANCE)) return self.done();
     self->mode ^= MATRIX_EDIT_SCALE_DISTANCE | MATRIX_EDIT_SCALE;
     if (self->scale_ruler)
@@ -394,8 +386,7 @@ ZL_METHOD(Matrix_Edit, "set-scale-dist", matrix_edit_set_scale_dist, 0);
 /// mode resets the matrix.
 extern "C" void *matrix_edit_just_rotate(int flags)
 {
-    Self<MATRIX_EDIT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MATRIX_EDIT);
     if (!((flags ^ self->mode) & MATRIX_EDIT_JUST_ROTATE)) return self.done();
     self->mode ^= MATRIX_EDIT_JUST_ROTATE;
     send(self, "calc-inter");
@@ -406,8 +397,7 @@ ZL_METHOD(Matrix_Edit, "just-rotate", matrix_edit_just_rotate, 0);
 /// The button "reset" sends the method to the target, or to itself for NULL.
 extern "C" void *matrix_edit_set_reset_button(INSTANCE *target, const char *method)
 {
-    Self<MATRIX_EDIT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MATRIX_EDIT);
     BUTTON *button = self->reset_button;
     if (!button) return self.done(nullptr);
     send(button, "set-instance", target ? target : reinterpret_cast<INSTANCE *>(button));
@@ -420,8 +410,7 @@ ZL_METHOD(Matrix_Edit, "set-reset-button", matrix_edit_set_reset_button, 0);
 
 extern "C" void *matrix_edit_spread_redraw_flag(int flag)
 {
-    Self<MATRIX_EDIT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MATRIX_EDIT);
     send(self, "^spread-redraw-flag", flag);
     for_all_pages(self, [flag](GROUP *page) { send(page, "spread-redraw-flag", flag); });
     for (ITEM *item : {as_item(self->trans_group), as_item(self->scale_ruler)})
@@ -432,8 +421,7 @@ ZL_METHOD(Matrix_Edit, "spread-redraw-flag", matrix_edit_spread_redraw_flag, 0);
 
 extern "C" void *matrix_edit_calc_inter()
 {
-    Self<MATRIX_EDIT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MATRIX_EDIT);
     if (!is_whole(self)) return self.done(send(self, "^calc-inter"));
     GROUP *shown = self->selector->page;
     send(self->selector, "select-group", nullptr);
@@ -447,8 +435,7 @@ ZL_METHOD(Matrix_Edit, "calc-inter", matrix_edit_calc_inter, 0);
 
 extern "C" void *matrix_edit_update()
 {
-    Self<MATRIX_EDIT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MATRIX_EDIT);
     send(self, "^update");
     if (self->non_uniform_layer) send(self->non_uniform_layer, "update");
     return self.done();

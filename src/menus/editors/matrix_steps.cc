@@ -140,9 +140,8 @@ void follow_controls(MATRIX_EDIT *editor, bool is_press)
 /// `is_press`, the sphere is only taken hold of at its new point.
 extern "C" void *matrix_edit_compute_matrix(int is_press)
 {
-    Self<MATRIX_EDIT> self(on_instance);
-    if (!self) return self.refuse();
-    Held held(static_cast<MATRIX_EDIT *>(self));
+    ZL_RECEIVER(MATRIX_EDIT);
+    Held held(self);
     if (self->matrix) follow_controls(self, is_press);
     send_stored(self, self->action, nullptr);
     return self.done();
@@ -152,8 +151,7 @@ ZL_METHOD(Matrix_Edit, "compute-matrix", matrix_edit_compute_matrix, 0);
 // The action of the editor's sphere, which passes on whether it was pressed or dragged.
 extern "C" void *sphere_comp_mat_action(const CTL_EVENT *, int is_press)
 {
-    Self<SPHERE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPHERE);
     const void *receiver = self->target ? self->target : static_cast<const void *>(self);
     if (names_method(self->method)) send_stored(receiver, self->method, is_press);
     return self.done();

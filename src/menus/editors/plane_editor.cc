@@ -192,8 +192,7 @@ void *set_plane(PLANE_EDITOR *editor, const Vec3 &normal, double distance)
 /// Makes an editor, which is inactive until it is given a plane with "set-variable".
 extern "C" void *plane_editor_new_instance(const char *label)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     PLANE_EDITOR *editor = send(self, "^new-instance", nullptr, nullptr, label);
     if (!editor) return self.done(nullptr);
     g_matrix44_set_identity(editor->matrix);
@@ -216,8 +215,7 @@ ZL_METHOD(Plane_Editor, "new-instance", plane_editor_new_instance, 0);
 
 extern "C" void *plane_editor_new_item(const char *label)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     PLANE_EDITOR *editor = send(self, "new-instance", label);
     return editor ? self.done(editor) : self.fail("");
 }
@@ -225,8 +223,7 @@ ZL_METHOD(Plane_Editor, "new-item", plane_editor_new_item, 0);
 
 extern "C" void *plane_editor_free()
 {
-    Self<PLANE_EDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE_EDITOR);
     g_strfree(self->listener_method);
     watch(self->listener, nullptr);
     close(self);
@@ -240,8 +237,7 @@ ZL_METHOD(Plane_Editor, "free", plane_editor_free, 0);
 /// Edits the plane with this normal and distance. With NULL for either the editor is inactive.
 extern "C" void *plane_editor_set_variable(VEC3 *normal, double *distance)
 {
-    Self<PLANE_EDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE_EDITOR);
     self->normal_variable = normal;
     self->distance_variable = distance;
     if (normal && distance) {
@@ -262,8 +258,7 @@ ZL_METHOD(Plane_Editor, "set-variable", plane_editor_set_variable, 0);
 
 extern "C" void *plane_editor_set_label(const char *text)
 {
-    Self<PLANE_EDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE_EDITOR);
     if (self->option_layer) send(self->option_layer, "set-label", text);
     return self.done(send(self, "^set-label", text));
 }
@@ -272,8 +267,7 @@ ZL_METHOD(Plane_Editor, "set-label", plane_editor_set_label, 0);
 /// The colour of the plane's lines in the graphic window.
 extern "C" void *plane_editor_set_line_color(VEC3 *rgb)
 {
-    Self<PLANE_EDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE_EDITOR);
     if (rgb) Vec3(*rgb).copy_to(self->line_color);
     return self.done();
 }
@@ -282,8 +276,7 @@ ZL_METHOD(Plane_Editor, "set-line-color", plane_editor_set_line_color, 0);
 /// The listener, which is told of every change of the plane for as long as it lives.
 extern "C" void *plane_editor_set_instance(INSTANCE *listener)
 {
-    Self<PLANE_EDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE_EDITOR);
     watch(self->listener, listener);
     return self.done();
 }
@@ -292,8 +285,7 @@ ZL_METHOD(Plane_Editor, "set-instance", plane_editor_set_instance, 0);
 /// What the listener is sent, with the editor as the argument.
 extern "C" void *plane_editor_set_method(const char *method)
 {
-    Self<PLANE_EDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE_EDITOR);
     store_method(self->listener_method, method);
     return self.done();
 }
@@ -312,21 +304,19 @@ ZL_METHOD(Plane_Editor, "set-action", plane_editor_set_action, 0);
 /// Copies the plane into the client's variables, and tells the listener.
 extern "C" void *plane_editor_normal_changed()
 {
-    Self<PLANE_EDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE_EDITOR);
     if (!self->normal_variable || !self->distance_variable) return self.done();
     Vec3(self->normal).copy_to(*self->normal_variable);
     *self->distance_variable = self->distance;
     if (self->listener && names_method(self->listener_method))
-        send_stored(self->listener, self->listener_method, static_cast<PLANE_EDITOR *>(self));
+        send_stored(self->listener, self->listener_method, self);
     return self.done();
 }
 ZL_METHOD(Plane_Editor, "normal-changed", plane_editor_normal_changed, 0);
 
 extern "C" void *plane_editor_smart_update()
 {
-    Self<PLANE_EDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE_EDITOR);
     if (self->option_layer) send(self->option_layer, "update");
     return self.done();
 }
@@ -335,8 +325,7 @@ ZL_METHOD(Plane_Editor, "smart-update", plane_editor_smart_update, 0);
 /// Changes the normal as the user would.
 extern "C" void *plane_editor_set_plane_normal(VEC3 *normal)
 {
-    Self<PLANE_EDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE_EDITOR);
     if (!normal) return self.fail("plane_editor_set_plane_normal: NULL argument");
     return self.done(set_plane(self, *normal, self->distance));
 }
@@ -345,8 +334,7 @@ ZL_METHOD(Plane_Editor, "set-plane-normal", plane_editor_set_plane_normal, 0);
 /// Changes the distance as the user would.
 extern "C" void *plane_editor_set_plane_distance(double distance)
 {
-    Self<PLANE_EDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE_EDITOR);
     return self.done(set_plane(self, self->normal, distance));
 }
 ZL_METHOD(Plane_Editor, "set-plane-distance", plane_editor_set_plane_distance, 0);
@@ -354,8 +342,7 @@ ZL_METHOD(Plane_Editor, "set-plane-distance", plane_editor_set_plane_distance, 0
 /// Gives the same plane a normal of length 1. A normal of length 0 stays.
 extern "C" void *plane_editor_normalize()
 {
-    Self<PLANE_EDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE_EDITOR);
     const double size = length(self->normal);
     if (!(size > 0)) return self.done();
     return self.done(set_plane(self, Vec3(self->normal) / size, self->distance / size));
@@ -365,8 +352,7 @@ ZL_METHOD(Plane_Editor, "normalize", plane_editor_normalize, 0);
 /// Gives the same plane the opposite normal.
 extern "C" void *plane_editor_invert()
 {
-    Self<PLANE_EDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE_EDITOR);
     return self.done(set_plane(self, Vec3() - Vec3(self->normal), 0 - self->distance));
 }
 ZL_METHOD(Plane_Editor, "invert", plane_editor_invert, 0);
@@ -374,8 +360,7 @@ ZL_METHOD(Plane_Editor, "invert", plane_editor_invert, 0);
 // The name of the button tells which way the plane is to face, if any.
 extern "C" void *plane_editor_force_plane(const ITEM *button)
 {
-    Self<PLANE_EDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE_EDITOR);
     const std::string_view name = button && button->name ? button->name : "";
     VEC3 normal = {double(name == "force-yz"), double(name == "force-xz"),
                    double(name == "force-xy")};
@@ -388,8 +373,7 @@ ZL_METHOD(Plane_Editor, "force-plane", plane_editor_force_plane, 0);
 // box keeps the centre that it had last.
 extern "C" void *plane_editor_matrix_changed()
 {
-    Self<PLANE_EDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE_EDITOR);
     Vec3 normal, shift;
     for (int i = 0; i < 3; i++) {
         normal[i] = dot(self->matrix[i], self->normal);
@@ -412,8 +396,7 @@ ZL_METHOD(Plane_Editor, "matrix-changed", plane_editor_matrix_changed, 0);
 /// Shows the plane in the graphic window, or hides it when it is shown.
 extern "C" void *plane_editor_ins_del_object()
 {
-    Self<PLANE_EDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE_EDITOR);
     MANAGER *manager = send(Manager, "get-stdmgr");
     if (!manager) return self.fail("cannot get standard manager");
     if (self->plane_object) {
@@ -421,7 +404,7 @@ extern "C" void *plane_editor_ins_del_object()
     } else {
         self->plane_object = send(Plane_Object, "new-instance", "plane");
         if (!self->plane_object) return self.done(nullptr);
-        send(self->plane_object, "set-parent", static_cast<PLANE_EDITOR *>(self));
+        send(self->plane_object, "set-parent", self);
         send(manager, "add-display-object", self->plane_object, "display");
         send(self, "object-flags");
         self->flags |= PLANE_EDITOR_SHOWS;
@@ -433,8 +416,7 @@ ZL_METHOD(Plane_Editor, "ins-del-object", plane_editor_ins_del_object, 0);
 
 extern "C" void *plane_editor_object_flags()
 {
-    Self<PLANE_EDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE_EDITOR);
     if (self->plane_object) self->plane_object->flags = self->flags & ~255;
     return self.done();
 }
@@ -443,8 +425,7 @@ ZL_METHOD(Plane_Editor, "object-flags", plane_editor_object_flags, 0);
 // Two controls of the layer belong to the plane object.
 extern "C" void *plane_editor_check_object()
 {
-    Self<PLANE_EDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE_EDITOR);
     if (!self->option_layer) return self.done();
     PLANE_OBJECT *object = self->plane_object;
     if (ITEM *ruler = send(self->option_layer, "get-entry-by-name", "grid spacing", 0))
@@ -457,8 +438,7 @@ ZL_METHOD(Plane_Editor, "check-object", plane_editor_check_object, 0);
 
 extern "C" void *plane_editor_clipogl()
 {
-    Self<PLANE_EDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE_EDITOR);
     int on = self->flags & PLANE_OBJECT_CLIPS;
     if (self->plane_object) send(self->plane_object, "set-clipogl", &on);
     return self.done();
@@ -470,8 +450,7 @@ ZL_METHOD(Plane_Editor, "clipogl", plane_editor_clipogl, 0);
 /// Opens the layer with the controls, or closes it when it is open.
 extern "C" void *plane_editor_open_close_layer()
 {
-    Self<PLANE_EDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE_EDITOR);
     if (self->option_layer) {
         close(self);
         return self.done();
@@ -486,8 +465,7 @@ ZL_METHOD(Plane_Editor, "open-close-layer", plane_editor_open_close_layer, 0);
 // The layer and the plane go away with the editor's panel, and come back with it.
 extern "C" void *plane_editor_remove_self()
 {
-    Self<PLANE_EDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE_EDITOR);
     if (self->plane_object) self->flags |= PLANE_EDITOR_RESHOWS;
     if (self->option_layer) self->flags |= PLANE_EDITOR_REOPENS;
     hide(self);
@@ -498,8 +476,7 @@ ZL_METHOD(Plane_Editor, "remove-self", plane_editor_remove_self, 0);
 
 extern "C" void *plane_editor_add_self()
 {
-    Self<PLANE_EDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE_EDITOR);
     const int flags = self->flags;
     self->flags &= ~(PLANE_EDITOR_REOPENS | PLANE_EDITOR_RESHOWS);
     if (flags & PLANE_EDITOR_REOPENS && !self->option_layer) send(self, "open-close-layer");

@@ -146,8 +146,7 @@ void draw_cut(GRAPHICDEVICE *dev, PLANE_OBJECT *object)
 
 extern "C" void *plane_object_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     PLANE_OBJECT *object = send(self, "^new-instance", name);
     if (!object) return self.done(nullptr);
     object->flags = PLANE_OBJECT_OUTLINE;
@@ -159,8 +158,7 @@ ZL_METHOD(Plane_Object, "new-instance", plane_object_new_instance, 0);
 // A plane that is gone clips no longer.
 extern "C" void *plane_object_free()
 {
-    Self<PLANE_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE_OBJECT);
     int off = 0;
     if (standard_manager) send(self, "set-clipogl", &off);
     watch(self->parent, nullptr);
@@ -171,8 +169,7 @@ ZL_METHOD(Plane_Object, "free", plane_object_free, 0);
 /// The editor whose plane and line colour are shown.
 extern "C" void *plane_object_set_parent(PLANE_EDITOR *parent)
 {
-    Self<PLANE_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE_OBJECT);
     watch(self->parent, parent);
     return self.done();
 }
@@ -190,8 +187,7 @@ ZL_METHOD(Plane_Object, "get-bnd-box", plane_object_get_bnd_box, 0);
 /// Finds the corners of the box, and the polygon in which the parent's plane cuts it.
 extern "C" void *plane_object_cut()
 {
-    Self<PLANE_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE_OBJECT);
     self->point_count = 0;
     if (!self->parent) return self.done(nullptr);
     if (!has_box(self)) return self.done();
@@ -208,8 +204,7 @@ ZL_METHOD(Plane_Object, "cut", plane_object_cut, 0);
 /// Finds the centre of the polygon of "cut", if there is one.
 extern "C" void *plane_object_calc_center()
 {
-    Self<PLANE_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE_OBJECT);
     Vec3 sum;
     for (const VEC3 &point : std::span(self->polygon, self->point_count)) sum += point;
     if (self->point_count) (sum / self->point_count).copy_to(self->center);
@@ -220,8 +215,7 @@ ZL_METHOD(Plane_Object, "calc-center", plane_object_calc_center, 0);
 /// Draws what the flags ask for.
 extern "C" void *plane_object_display()
 {
-    Self<PLANE_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE_OBJECT);
     GRAPHICDEVICE *dev = graphic_device();
     if (!dev) return self.fail(no_device);
     MANAGER *manager = send(Manager, "get-stdmgr");
@@ -250,8 +244,7 @@ ZL_METHOD(Plane_Object, "display", plane_object_display, 0);
 /// Draws two families of parallel lines on the polygon, one of each through its centre.
 extern "C" void *plane_object_grid_disp()
 {
-    Self<PLANE_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE_OBJECT);
     GRAPHICDEVICE *dev = graphic_device();
     if (!dev) return self.fail(no_device);
     if (!self->point_count || !self->parent) return self.done();
@@ -268,9 +261,8 @@ ZL_METHOD(Plane_Object, "grid-disp", plane_object_grid_disp, 0);
 /// then moved into its centre.
 extern "C" void *plane_object_force_visible_plane(VEC3 *normal)
 {
-    Self<PLANE_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
-    Held held(static_cast<PLANE_OBJECT *>(self)); // the parent's listener may hide the plane
+    ZL_RECEIVER(PLANE_OBJECT);
+    Held held(self); // the parent's listener may hide the plane
     if (self->parent && normal && length(*normal) != 0)
         send(self->parent, "set-plane-normal", normal);
     if (!send(self, "cut") || self->point_count || !has_box(self)) return self.done();
@@ -283,8 +275,7 @@ ZL_METHOD(Plane_Object, "force-visible-plane", plane_object_force_visible_plane,
 /// While *on is not 0, and the device has clip planes, nothing is drawn behind the plane.
 extern "C" void *plane_object_set_clipogl(const int *on)
 {
-    Self<PLANE_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE_OBJECT);
     const bool wanted = on && *on;
     if (wanted == bool(self->flags & PLANE_OBJECT_CLIPS)) return self.done();
     GRAPHICDEVICE *dev = graphic_device();

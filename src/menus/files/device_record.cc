@@ -76,8 +76,7 @@ void offer_to_convert(StoredStatus &status)
 /// Writes colours, material, matrices and lights to the standard text device.
 extern "C" void *graphicdevice_write()
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     TEXTDEVICE *file = send(TextDevice, "get-stddev");
     if (!file) return self.done(nullptr);
     const StandardDevice standard(self);
@@ -96,8 +95,7 @@ ZL_METHOD(GraphicDevice, "write", graphicdevice_write, METHOD_UPDATES);
 /// for it. Returns NULL, and changes nothing, when the record is incomplete.
 extern "C" void *graphicdevice_read()
 {
-    Self<GRAPHICDEVICE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE, on_both);
     TEXTDEVICE *file = send(TextDevice, "get-stddev");
     const int version = file ? g_position("GraphicDevice", file) : 0;
     if (!version) return self.fail("read : can't find GraphicDevice instance");

@@ -102,8 +102,7 @@ ITEM *zl::new_formats_button()
 
 extern "C" void *button_input_output()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     MANAGER *manager = send(Manager, "get-stdmgr");
     LAYER *layer = new_item(Layer, I_Name, "I-O", I_Label, "I/O", I_Size, 4.5, 4.25, I_Pos, 0, 0,
                             I_Redraw, 0, I_End);
@@ -126,8 +125,7 @@ ZL_METHOD(Button, "input-output", button_input_output, 0);
 // A format has changed.
 extern "C" void *button_reread_io_formats()
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (formats_button && formats_button->layers) {
         send(formats_button, "remove-layer-action");
         send(formats_button, "input-output");
@@ -139,14 +137,13 @@ ZL_METHOD(Button, "reread-io-formats", button_reread_io_formats, 0);
 // The PostScript device takes over the state of the window, and shows its settings.
 extern "C" void *button_lp_out()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     GRAPHICDEVICE *screen = graphic_device();
     if (!screen) return self.done(nullptr);
     CLASS *printers = class_named("GraphicPs");
-    GRAPHICDEVICE *printer = printers ? send(printers, "get-stddev") : Reply(nullptr);
+    GRAPHICDEVICE *printer = printers ? send(printers, "get-stddev") : nullptr;
     if (printer) send(screen, "copy", printer, "zolpa.ps");
-    LAYER *layer = printer ? send(printer, "create-config") : Reply(nullptr);
+    LAYER *layer = printer ? send(printer, "create-config") : nullptr;
     send(screen, "set-stddev");
     if (layer) {
         send(self, "layer-list-add", layer);
@@ -160,8 +157,7 @@ ZL_METHOD(Button, "lp-out", button_lp_out, 0);
 
 extern "C" void *button_rayshade()
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, on_both);
     if (current_object()) send_stored(current_object(), "rayshade");
     return self.done();
 }

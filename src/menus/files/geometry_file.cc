@@ -63,8 +63,7 @@ void insert(MANAGER *manager, INSTANCE *object)
 
 extern "C" void *filelist_read_gr()
 {
-    Self<FILELIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FILELIST);
     MANAGER *manager = send(Manager, "get-stdmgr");
     if (!manager)
         return self.done_if(
@@ -80,8 +79,7 @@ ZL_METHOD(FileList, "read-gr", filelist_read_gr, 0);
 
 extern "C" void *filelist_write_gr()
 {
-    Self<FILELIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FILELIST);
     INSTANCE *object = current_object();
     if (self->result && object) {
         const Written written =

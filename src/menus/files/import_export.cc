@@ -66,8 +66,7 @@ void *run_with_file(Self<IMPORT_EXPORT> &self, FILELIST *list, Name message)
 /// Registers a format of this name, as yet without methods. It is offered until it is deleted.
 extern "C" void *import_export_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     IMPORT_EXPORT *format = send(self, "^new-instance", name);
     if (!format) return self.fail("import_export_new_instance: can't get new instance");
     tell_menu();
@@ -77,8 +76,7 @@ ZL_METHOD(Import_Export, "new-instance", import_export_new_instance, changes);
 
 extern "C" void *import_export_free()
 {
-    Self<IMPORT_EXPORT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(IMPORT_EXPORT);
     refer(self->import_object, nullptr);
     refer(self->export_object, nullptr);
     for (char *text : {self->import_method, self->export_method, self->extension, self->filename})
@@ -93,8 +91,7 @@ ZL_METHOD(Import_Export, "free", import_export_free, changes);
 /// that it is sent with the format as argument. Takes a reference to the object.
 extern "C" void *import_export_set_import(INSTANCE *object, const char *method)
 {
-    Self<IMPORT_EXPORT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(IMPORT_EXPORT);
     refer(self->import_object, object);
     self->import_method = g_strchange(self->import_method, method);
     return changed(self);
@@ -104,8 +101,7 @@ ZL_METHOD(Import_Export, "set-import", import_export_set_import, changes);
 /// Sets the object and the method that write the format, as "set-import" does for reading.
 extern "C" void *import_export_set_export(INSTANCE *object, const char *method)
 {
-    Self<IMPORT_EXPORT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(IMPORT_EXPORT);
     refer(self->export_object, object);
     self->export_method = g_strchange(self->export_method, method);
     return changed(self);
@@ -115,8 +111,7 @@ ZL_METHOD(Import_Export, "set-export", import_export_set_export, changes);
 /// Sets the extension of the files that are listed, without the dot. An empty one lists all.
 extern "C" void *import_export_set_extension(const char *extension)
 {
-    Self<IMPORT_EXPORT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(IMPORT_EXPORT);
     self->extension = g_strchange(self->extension, extension);
     return changed(self);
 }
@@ -125,8 +120,7 @@ ZL_METHOD(Import_Export, "set-extension", import_export_set_extension, changes);
 /// Keeps the flags of `mask` and sets those of `bits`.
 extern "C" void *import_export_change_flag(int mask, int bits)
 {
-    Self<IMPORT_EXPORT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(IMPORT_EXPORT);
     self->flags = (self->flags & mask) | bits;
     return changed(self);
 }
@@ -135,8 +129,7 @@ ZL_METHOD(Import_Export, "change-flag", import_export_change_flag, changes);
 /// Sends the import method, if there is one, to the import object.
 extern "C" void *import_export_import()
 {
-    Self<IMPORT_EXPORT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(IMPORT_EXPORT);
     run(self, self->import_object, self->import_method);
     return self.done();
 }
@@ -145,8 +138,7 @@ ZL_METHOD(Import_Export, "import", import_export_import, changes);
 /// Sends the export method, if there is one, to the export object.
 extern "C" void *import_export_export()
 {
-    Self<IMPORT_EXPORT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(IMPORT_EXPORT);
     run(self, self->export_object, self->export_method);
     return self.done();
 }
@@ -155,8 +147,7 @@ ZL_METHOD(Import_Export, "export", import_export_export, changes);
 /// Replaces `*name`, a kernel string or NULL, by a copy of the path that the user chose last.
 extern "C" void *import_export_get_filename(char **name)
 {
-    Self<IMPORT_EXPORT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(IMPORT_EXPORT);
     if (!name) return self.fail("import_export_get_filename: NULL argument");
     *name = g_strchange(*name, self->filename);
     return self.done();

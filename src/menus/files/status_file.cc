@@ -77,8 +77,7 @@ bool write_status(XDR *file, GRAPHICDEVICE *device)
 
 extern "C" void *filelist_read_st()
 {
-    Self<FILELIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FILELIST);
     GRAPHICDEVICE *device = g_open_file_stddev(self) ? graphic_device() : nullptr;
     if (device) {
         if (g_no_xdr_file())
@@ -98,8 +97,7 @@ ZL_METHOD(FileList, "read-st", filelist_read_st, 0);
 
 extern "C" void *filelist_write_st()
 {
-    Self<FILELIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FILELIST);
     if (GRAPHICDEVICE *device = self->result ? graphic_device() : nullptr) {
         const Written written =
             write_chosen_file(self, [device](XDR *file) { return write_status(file, device); });

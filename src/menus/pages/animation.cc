@@ -69,7 +69,7 @@ ITEM *zl::new_local_time_group()
 void zl::bind_local_time(INSTANCE *tree)
 {
     INSTANCE *object = local_ruler ? first_with_time(tree) : nullptr;
-    double *time = object ? send(object, "get-time-var") : Reply(nullptr);
+    double *time = object ? send(object, "get-time-var") : nullptr;
     forget(timed_object, timed_object_freed, nullptr);
     if (!time) return unbind_local_time();
     timed_object = object;
@@ -81,8 +81,7 @@ void zl::bind_local_time(INSTANCE *tree)
 // The scenes that follow the common time get it.
 extern "C" void *function_ruler_transform_tscene()
 {
-    Self<FUNCTION_BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FUNCTION_BAR1D);
     if (self != local_ruler) return self.done(nullptr);
     if (g_has_superclass(current_object(), TreeObject))
         send(current_object(), "syncronize", g_vhdl_get_double(self->vhdl));
@@ -94,8 +93,7 @@ ZL_METHOD(Function_Ruler, "transform-tscene", function_ruler_transform_tscene, 0
 /// 0 to 1.
 extern "C" void *button_tspline_init()
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, on_both);
     if (!standard_manager || !local_ruler) return self.fail("no manager");
     double first = 1e37, last = -1e37;
     if (current_object()) send(current_object(), "get-times", &first, &last);
@@ -200,8 +198,7 @@ ITEM *zl::new_animation_group()
 /// round, 4 like 3 on the whole screen.
 extern "C" void *button_anim_set_play_mode(int mode)
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, on_both);
     if (mode < play || mode > screen_loop) return self.fail("anim-set-play-mode: no such mode");
     play_mode = mode;
     return self.done();
@@ -228,8 +225,7 @@ ZL_METHOD(Button, "wind-down-send", button_wind_down_send, 0);
 /// current object for every step, until the play ends or the user stops it.
 extern "C" void *treeobject_wind_send()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     MANAGER *manager = send(Manager, "get-stdmgr");
     GRAPHICDEVICE *device = manager ? graphic_device() : nullptr;
     if (!device) return self.done(nullptr);
@@ -261,8 +257,7 @@ ZL_METHOD(TreeObject, "wind-send", treeobject_wind_send, 0);
 /// included. Returns NULL when there are fewer than two steps.
 extern "C" void *manager_animate_send()
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     GRAPHICDEVICE *device = graphic_device();
     if (!device) return self.fail("manager_animate_send: no graphic device");
     if (step_count <= 1)
@@ -284,8 +279,7 @@ ZL_METHOD(Manager, "animate-send", manager_animate_send, 0);
 
 extern "C" void *ruler_transform_maintime()
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     if (self != g_main_time_ruler) return self.done(nullptr);
     send(self, "mark-side-effect");
     return self.done();
@@ -294,8 +288,7 @@ ZL_METHOD(Ruler, "transform-maintime", ruler_transform_maintime, 0);
 
 extern "C" void *function_bar1d_set_maintime_dep()
 {
-    Self<FUNCTION_BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FUNCTION_BAR1D);
     if (!g_main_time_ruler) return self.done();
     const ITEM_LIST *entry = g_main_time_ruler->side_effects;
     while (entry && entry->item != as_item(self)) entry = entry->next;

@@ -133,8 +133,7 @@ void enter_manag_buttons(GROUP *page)
 /// for it with "add-cross-depend". To be sent after the object tree was changed.
 extern "C" void *manager_recalc_cross()
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     const Neighbours around = neighbours_of_current(self);
     for (int i = 0; i < Neighbours::cells; i++)
         if (cross[i]) show_in_cell(cross[i], around.object[i]);
@@ -147,8 +146,7 @@ ZL_METHOD(Manager, "recalc-cross", manager_recalc_cross, 0);
 
 extern "C" void *bigbutton_cross_handling()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     MANAGER *manager = standard_manager;
     const long index = std::ranges::find(cross, static_cast<BUTTON *>(self)) - cross;
     if (!current_object() || index == Neighbours::cells) return self.done(nullptr);

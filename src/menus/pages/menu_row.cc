@@ -59,8 +59,7 @@ ITEM *new_notice_group(MANAGER *manager)
 
 extern "C" void *manager_set_stdmenu()
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     LAYER *layer = new_item(Layer, I_Name, "main", I_Border, bfNoBorder, I_Size, 12, 27, I_End);
     SELECTOR *row = new_item(Selector, I_Name, "top-row", I_Size, MENU_MAX_SIZE, 1, I_End);
     if (!layer || !row) return self.done(nullptr);
@@ -85,8 +84,7 @@ ZL_METHOD(Manager, "set-stdmenu", manager_set_stdmenu, 0);
 /// has the class Button as its target.
 extern "C" void *button_exit(void *)
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, on_both);
     MANAGER *manager = standard_manager;
     if (manager) send(manager, "set-graphic-redraw", 0);
     bool sure = !manager || !manager->ask_on_exit ||

@@ -82,8 +82,7 @@ extern "C" void *methlist_new_instance(const char *method, INSTANCE *target, con
                                        const char *suffix, int extra_count,
                                        const char *const *extras)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     METHLIST *list = send(self, "^new-instance", method, target, name);
     if (!list) return self.done(nullptr);
     list->suffix = suffix;
@@ -106,8 +105,7 @@ ZL_METHOD(MethList, "new-item", methlist_new_item, 0);
 /// current object. Returns NULL when there is no such object.
 extern "C" void *methlist_get_methods()
 {
-    Self<METHLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(METHLIST);
     METHLIST *list = self;
     const void *asked = list->listed_class;
     if (!list->listed_class || !list->object_class) {
@@ -128,8 +126,7 @@ ZL_METHOD(MethList, "get-methods", methlist_get_methods, 0);
 
 extern "C" void *methlist_chose_ready()
 {
-    Self<METHLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(METHLIST);
     METHLIST *list = self;
     const std::string_view text = list->choice;
     if (text.starts_with('.')) {
@@ -206,8 +203,7 @@ template <class Store> void *fill_or_store(Self<METHLIST> &self, INSTANCE *displ
 
 extern "C" void *methlist_display_method()
 {
-    Self<METHLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(METHLIST);
     if (!self->result || !self->listed_class) return close(self);
     if (!g_has_superclass(current_object(), self->listed_class)) {
         fprintf(stderr, "Must be on a (subclass of) %s to use this disp-method: %s.\n",
@@ -222,8 +218,7 @@ ZL_METHOD(MethList, "display-method", methlist_display_method, 0);
 
 extern "C" void *methlist_send_method()
 {
-    Self<METHLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(METHLIST);
     if (self->result && current_object()) {
         send_stored(current_object(), std::string(self->result).c_str());
         draw_with_new_panels();
@@ -234,8 +229,7 @@ ZL_METHOD(MethList, "send-method", methlist_send_method, 0);
 
 extern "C" void *methlist_change_method()
 {
-    Self<METHLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(METHLIST);
     SCENE *scene = scene_to_change(Scene);
     return fill_or_store(self, scene ? scene->object : nullptr, [&](const char *method) {
         send(scene, "set-method", strcmp(method, "default") == 0 ? nullptr : method);
@@ -245,8 +239,7 @@ ZL_METHOD(MethList, "change-method", methlist_change_method, 0);
 
 extern "C" void *methlist_dynamic_method()
 {
-    Self<METHLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(METHLIST);
     auto *scene = reinterpret_cast<TIMESCENE *>(scene_to_change(TimeScene));
     return fill_or_store(self, scene ? scene->dynamic : nullptr, [&](std::string_view method) {
         const bool none = method == "NIL" || method == "NIL-disp"; // it has got its suffix

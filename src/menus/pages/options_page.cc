@@ -99,8 +99,7 @@ void enter_opts_buttons(GROUP *page)
 /// variable another bar on these pages has.
 extern "C" void *manager_add_inter_for_opt(ITEM *item, int number)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (!item) return self.fail("no ITEM to add into manager");
     if (repeats_a_bar(item)) {
         shorten_panel(self);
@@ -119,8 +118,7 @@ ZL_METHOD(Manager, "add-inter-for-opt", manager_add_inter_for_opt, 0);
 /// Shows an item on the first option page, as "add-inter-for-opt" does.
 extern "C" void *manager_add_inter(ITEM *item)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     return self.done(send(self, "add-inter-for-opt", item, 0));
 }
 ZL_METHOD(Manager, "add-inter", manager_add_inter, 0);
@@ -129,8 +127,7 @@ ZL_METHOD(Manager, "add-inter", manager_add_inter, 0);
 /// made it. A function bar stops following its curve.
 extern "C" void *manager_remove_inter(ITEM *item)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (!item) return self.fail("no item to remove from manager");
     Held held(item);
     if (g_has_superclass(item, Layer)) {
@@ -147,8 +144,7 @@ ZL_METHOD(Manager, "remove-inter", manager_remove_inter, 0);
 /// Fits the receiver, which holds the option pages, and these pages to the size of the menu.
 extern "C" void *group_recalc_opts_size()
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     LAYER *layer = standard_manager ? standard_manager->menu : nullptr;
     if (!layer) return self.fail("group_recalc_opts_size: no manager");
     const double width = layer->constr_size[0], height = layer->constr_size[1];
@@ -165,8 +161,7 @@ ZL_METHOD(Group, "recalc-opts-size", group_recalc_opts_size, 0);
 
 extern "C" void *button_disp_switch()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     MANAGER *manager = standard_manager;
     if (!manager) return self.fail("button_disp_switch: no manager");
     set_switch_mode(manager, !manager->display_switch_mode);
@@ -184,8 +179,7 @@ ZL_METHOD(Button, "disp-switch", button_disp_switch, 0);
 // The button that was clicked does not act.
 extern "C" void *manager_update_disp_butt(BUTTON *button)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (!button) return self.fail("manager_update_disp_butt: no button");
     set_switch_mode(self, false);
     if (std::ranges::count(switch_buttons, button)) {

@@ -69,8 +69,7 @@ LAYER *new_quality_layer(MANAGER *manager)
 // The layer comes and goes with the group of the button "switches".
 extern "C" void *button_quality_layer_switch()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     GROUP *group = self->group;
     if (!group || !quality_layer) return self.done(nullptr);
     if (send(group, "layer-list-contains", quality_layer))
@@ -86,8 +85,7 @@ ZL_METHOD(Button, "quality-layer-switch", button_quality_layer_switch, 0);
 /// Sets the share of the detail, from 0 to 1, that display methods draw while something is dragged.
 extern "C" void *manager_set_display_quality(double factor)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (!(factor >= 0 && factor <= 1))
         return self.done_if(error_box("Invalid Quality Factor. Value should be between 0.0 and 1.0",
                                       "factor >= 0.0 && factor <= 1.0"));
@@ -204,8 +202,7 @@ void zl::show_device_switches()
 
 extern "C" void *button_switches()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     MANAGER *manager = send(Manager, "get-stdmgr");
     GRAPHICDEVICE *device = manager ? graphic_device() : nullptr;
     if (!device) return self.done(nullptr);
@@ -226,8 +223,7 @@ ZL_METHOD(Button, "switches", button_switches, 0);
 
 extern "C" void *button_switches_changed()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     GRAPHICDEVICE *device = graphic_device();
     if (!device) return self.done(nullptr);
     set(device, G_DOUBLEBUFFER, switches.double_buffer);
@@ -243,8 +239,7 @@ ZL_METHOD(Button, "switches-changed", button_switches_changed, 0);
 /// graphic device.
 extern "C" void *button_grid_patch(int mode)
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, on_both);
     GRAPHICDEVICE *device = graphic_device();
     if (device) send(device, "set-glbl-gr-ptch", mode);
     return self.done_if(device);
@@ -254,8 +249,7 @@ ZL_METHOD(Button, "grid-patch", button_grid_patch, 0);
 /// Shows the picture on the whole screen until the middle mouse button is pressed.
 extern "C" void *button_view_screen()
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, on_both);
     MANAGER *manager = send(Manager, "get-stdmgr");
     GRAPHICDEVICE *device = manager ? graphic_device() : nullptr;
     if (!device) return self.done(nullptr);

@@ -24,8 +24,7 @@ bool add_text(CONTROLDEVICE *control, LAYER *layer, const char *name, const char
 /// A layer with the device's settings, which is not shown yet. It belongs to the caller.
 extern "C" void *graphicdevice_create_config()
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     CONTROLDEVICE *control = control_device();
     if (!control) return self.fail("graphicdevice_create_config: no ctldev");
     LAYER *layer =

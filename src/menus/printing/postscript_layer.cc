@@ -290,8 +290,7 @@ template <class Draw> bool print(GRAPHICDEVICE *paper, const char *name, Draw dr
 /// The layer of the PostScript options, with the button that prints. It belongs to the caller.
 extern "C" void *graphicps_create_config()
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     LAYER *layer = send(self, "^create-config");
     if (!layer) return self.done(nullptr);
     PS_INFO &info = info_of(self);
@@ -321,8 +320,7 @@ ZL_METHOD(GraphicPs, "create-config", graphicps_create_config, 0);
 /// it.
 extern "C" void *graphicps_create_paper_layer(ITEM *caller)
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     if (!standard_manager) return self.fail("graphicps_create_paper_layer: need a mgr.");
     LAYER *layer = further_layer(self, caller, "paper", box_width, 5.25);
     if (!layer) return self.fail("graphicps_create_paper_layer: no layer, no paper");
@@ -342,8 +340,7 @@ ZL_METHOD(GraphicPs, "create-paper-layer", graphicps_create_paper_layer, 0);
 /// `caller`, the button that asked for it.
 extern "C" void *graphicps_create_gamma_layer(ITEM *caller)
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     if (!standard_manager) return self.fail("graphicps_create_gamma_layer: need a mgr.");
     LAYER *layer = further_layer(self, caller, "gamma", MENU_MAX_SIZE, MENU_MAX_SIZE);
     if (!layer) return self.fail("graphicps_create_gamma_layer: no layer, no gamma");
@@ -371,8 +368,7 @@ ZL_METHOD(GraphicPs, "create-gamma-layer", graphicps_create_gamma_layer, 0);
 // Sent by every check box and field of the options.
 extern "C" void *layer_check_graphicps_input()
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     if (!the_device) return self.fail("layer_check_graphicps_input: no PostScript device");
     PS_INFO &info = info_of(the_device);
     bool has_changed = correct(info);
@@ -392,8 +388,7 @@ ZL_METHOD(Layer, "check-graphicps-input", layer_check_graphicps_input, 0);
 
 extern "C" void *layer_reset_graphicps_paper()
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     if (!the_device) return self.fail("layer_reset_graphicps_paper: no PostScript device");
     Options &o = info_of(the_device);
     o.paper_height = a4_height;
@@ -406,8 +401,7 @@ ZL_METHOD(Layer, "reset-graphicps-paper", layer_reset_graphicps_paper, 0);
 
 extern "C" void *graphicps_fl_filename(FILELIST *list)
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     if (!list) return self.done();
     if (list->result) {
         send(self, "set-filename", list->result);
@@ -422,8 +416,7 @@ ZL_METHOD(GraphicPs, "fl-filename", graphicps_fl_filename, 0);
 /// Prints what the manager shows, with the settings of the screen. NULL when no file was written.
 extern "C" void *graphicps_go()
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     GRAPHICDEVICE *paper = self;
     return self.done_if(print(paper, __func__, [paper](MANAGER *manager) {
         GRAPHICDEVICE *screen = manager->graphic;
@@ -437,8 +430,7 @@ ZL_METHOD(GraphicPs, "go", graphicps_go, 0);
 /// Asks the user, and prints a file for each step of the manager's animation.
 extern "C" void *graphicps_movie()
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     const int answer = g_msgbox(
         nullptr,
         "Create movie:\nThis will create (\"# steps\"+1) files\n"

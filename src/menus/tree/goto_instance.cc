@@ -75,8 +75,7 @@ bool zl::leads_to(INSTANCE *start, const INSTANCE *target)
 /// cross. Returns NULL, and stays where it is, when there is no such way.
 extern "C" void *manager_goto_instance(INSTANCE *target)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (!target) return self.fail("manager_goto_instance: Can't go to NULL instance");
     std::vector<INSTANCE *> path;
     for (INSTANCE_NODE *node = self->instances; node; node = node->next)

@@ -36,8 +36,7 @@ void refit(XLIST *list, LAYER *layer, const char *name)
 /// Opens a layer with the lines of "get-info".
 extern "C" void *root_info()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     MANAGER *manager = send(Manager, "get-stdmgr");
     if (!manager) return self.done(nullptr);
     XLIST *list = send(XList, "new-instance", nullptr, nullptr, "info-list");
@@ -58,8 +57,7 @@ ZL_METHOD(Root, "info", root_info, 0);
 
 extern "C" void *input_set_instance_name()
 {
-    Self<INPUT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INPUT);
     if (!standard_manager) return self.fail("input_set_instance_name: can't get manager");
     if (!current_object()) return self.fail("input_set_instance_name: can't get current object");
     send(current_object(), "set-name", self->text);

@@ -100,7 +100,7 @@ LAYER *new_matrix_layer()
                                          {}};
     // In a narrower layer the ruler "scale" has no room for its bar.
     LAYER *layer = new_item(Layer, I_Name, "scene-trans", I_Size, 9, 12.25, I_End);
-    ITEM *editor = layer ? send(Matrix_Edit, "new-instance", "matrix", nullptr, 1) : Reply(nullptr);
+    ITEM *editor = layer ? send(Matrix_Edit, "new-instance", "matrix", nullptr, 1) : nullptr;
     if (!editor) return nullptr;
     send(layer, "add-inter",
          new_item(Button, I_Name, "dismiss", I_Method, "remove-scn-trans", I_Instance, layer,
@@ -126,8 +126,7 @@ template <class Action> void for_followers(LAYER *layer, Action action)
 
 extern "C" void *button_scene_trans()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     if (!standard_manager) return self.fail("button_scene_trans: no mgr");
     if (!matrix_layer) {
         watch(matrix_layer, new_matrix_layer());
@@ -145,8 +144,7 @@ ZL_METHOD(Button, "scene-trans", button_scene_trans, 0);
 
 extern "C" void *layer_remove_scn_trans()
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     if (!standard_manager) return self.fail("button_remove: no mgr");
     for_followers(self, [](ITEM *item, const char *method) {
         send(standard_manager, "remove-cross-depend", item, method);
@@ -158,8 +156,7 @@ ZL_METHOD(Layer, "remove-scn-trans", layer_remove_scn_trans, 0);
 
 extern "C" void *cycle_button_new_matrix_flag(SCENE *scene)
 {
-    Self<CYCLE_BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CYCLE_BUTTON);
     const bool is_scene = g_has_superclass(scene, Scene);
     if (is_scene) send(self, "set-value", has_matrix(scene) ? scene->matrix_flag : 0);
     send(self, "set", is_scene ? ACTIVE : INACTIVE);
@@ -171,8 +168,7 @@ ZL_METHOD(Cycle_Button, "new-matrix-flag", cycle_button_new_matrix_flag, 0);
 /// G_MATRIX_VIEW, G_MATRIX_MODEL, or 0 for none. The menu shows it.
 extern "C" void *scene_new_matrix_flag(int flag)
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     if (!standard_manager) return self.fail("scene_new_matrix_flag: no mgr");
     self->matrix_flag = flag;
     send(standard_manager, "recalc-cross");
@@ -182,8 +178,7 @@ ZL_METHOD(Scene, "new-matrix-flag", scene_new_matrix_flag, changes);
 
 extern "C" void *button_scene_suprop()
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     g_create_scene_suprop_layer(self);
     return self.done();
 }

@@ -93,8 +93,7 @@ ZL_METHOD(Manager, "get-mark-instance", manager_get_mark_instance, 0);
 /// Marks the current object; when one is marked, takes the mark away.
 extern "C" void *button_mark()
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, on_both);
     if (!standard_manager) return self.fail("button_mark: No mgr");
     set_mark(mark_instance ? nullptr : current_object());
     return self.done();
@@ -104,8 +103,7 @@ ZL_METHOD(Button, "mark", button_mark, 0);
 /// Marks the scene's object in the place of what was marked before.
 extern "C" void *scene_mark_object_send()
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     set_mark(self->object);
     return self.done();
 }
@@ -114,8 +112,7 @@ ZL_METHOD(Scene, "mark-object-send", scene_mark_object_send, 0);
 /// Marks the chain of what the animation shows now.
 extern "C" void *time_object_mark_object_send()
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     set_mark(reinterpret_cast<INSTANCE *>(self->object));
     return self.done();
 }
@@ -124,8 +121,7 @@ ZL_METHOD(Time_Object, "mark-object-send", time_object_mark_object_send, 0);
 /// Marks the object in the first link of the chain that the animation shows now.
 extern "C" void *time_object_mark_geometry_send()
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     set_mark(self->object ? self->object->object : nullptr);
     return self.done();
 }
@@ -272,8 +268,7 @@ void *delete_current(Self<INSTANCE> &self, const char *title, bool keeps_next)
 /// Puts a new scene round the current object.
 extern "C" void *button_expand()
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, on_both);
     const INSTANCE_NODE *top = standard_manager ? standard_manager->instances : nullptr;
     if (!top) return self.done(nullptr);
     const Slot slot = slot_of(top);

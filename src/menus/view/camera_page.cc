@@ -133,8 +133,7 @@ ITEM *zl::new_camera_switch()
 
 extern "C" void *button_on_off_camera()
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, on_both);
     if (camera_on)
         apply_camera();
     else
@@ -145,8 +144,7 @@ ZL_METHOD(Button, "on-off-camera", button_on_off_camera, 0);
 
 extern "C" void *matrix_edit_eye_point_changed()
 {
-    Self<MATRIX_EDIT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MATRIX_EDIT);
     g_matrix44_mult_vec3(eye_motion, settings.to_eye);
     g_matrix44_mult_vec3(eye_motion, settings.up);
     g_vec3_normalize(settings.up);
@@ -158,8 +156,7 @@ ZL_METHOD(Matrix_Edit, "eye-point-changed", matrix_edit_eye_point_changed, 0);
 
 extern "C" void *matrix_edit_reset_camera()
 {
-    Self<MATRIX_EDIT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MATRIX_EDIT);
     send(self, "reset-matrix");
     settings = {};
     apply_camera();
@@ -171,8 +168,7 @@ ZL_METHOD(Matrix_Edit, "reset-camera", matrix_edit_reset_camera, 0);
 // The up vector stays at a right angle to the line of sight.
 extern "C" void *function_bar1d_cam_lp_changed()
 {
-    Self<FUNCTION_BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FUNCTION_BAR1D);
     const Vec3 up = cross(cross(settings.to_eye, settings.up), settings.to_eye);
     if (length(up) > 0) settings.up = unit(up);
     apply_camera();
@@ -182,8 +178,7 @@ ZL_METHOD(Function_Bar1d, "cam-lp-changed", function_bar1d_cam_lp_changed, 0);
 
 extern "C" void *function_bar1d_up_changed()
 {
-    Self<FUNCTION_BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FUNCTION_BAR1D);
     const double angle = (settings.last_up_angle - settings.up_angle) * std::numbers::pi / 180;
     if (angle == 0) return self.done();
     settings.last_up_angle = settings.up_angle;
@@ -198,8 +193,7 @@ ZL_METHOD(Function_Bar1d, "up-changed", function_bar1d_up_changed, 0);
 
 extern "C" void *function_bar1d_focal_changed()
 {
-    Self<FUNCTION_BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FUNCTION_BAR1D);
     if (std::exchange(settings.last_focal, settings.focal) != settings.focal) apply_camera();
     return self.done();
 }
@@ -210,8 +204,7 @@ ZL_METHOD(Function_Bar1d, "focal-changed", function_bar1d_focal_changed, 0);
 /// Sets the projection for the left eye (-1), the right one (1), or for both (0).
 extern "C" void *camera_set_def_stereo_proj(int eye)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (eye && !g_batch_mode)
         show_panel(&eye_distance, [] {
             return Panel{new_item(Ruler, I_Name, "eye-distance", I_Label, "eye distance", I_Var,

@@ -58,8 +58,7 @@ void zoom(GRAPHICDEVICE *device, double force, double rate)
 
 extern "C" void *manager_calc_spaceball()
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     CONTROLDEVICE *control = control_device();
     if (!control) return self.fail("calc_spaceball: can't get stdctldev");
     GRAPHICDEVICE *device = graphic_device();

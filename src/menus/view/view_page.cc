@@ -96,8 +96,7 @@ void enter_trans_buttons(GROUP *page)
 /// Returns g_default_coordsys, which is made when there is none yet.
 extern "C" void *coordsys_create_default_cs()
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (!g_default_coordsys)
         g_default_coordsys = send(self, "new-instance", "Default Coord-System");
     return self.done(g_default_coordsys);
@@ -116,8 +115,7 @@ MATRIX_EDIT *zl::view_editor()
 // The page comes on show. The user goes on from the view that the client may have set.
 extern "C" void *group_take_view()
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     view_editor();
     return self.done();
 }
@@ -158,8 +156,7 @@ void zl::clear_view_translation(GRAPHICDEVICE *device)
 /// however it is turned. Returns NULL for an object that is a single point.
 extern "C" void *treeobject_fit2window_send()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     const Box box(self);
     if (box.is_empty()) return self.done();
     GRAPHICDEVICE *device = graphic_device();
@@ -183,8 +180,7 @@ ZL_METHOD(TreeObject, "fit2window-send", treeobject_fit2window_send, METHOD_UPDA
 /// Waits for a click in the graphic window, and moves that place to the middle.
 extern "C" void *treeobject_pick_center_send()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     GRAPHICDEVICE *device = graphic_device();
     if (!device) return self.fail("cannot get standard graphic device");
     MANAGER *manager = send(Manager, "get-stdmgr");
@@ -209,8 +205,7 @@ ZL_METHOD(TreeObject, "pick-center-send", treeobject_pick_center_send, METHOD_UP
 /// Shows the layer in which the user sets z_scale.
 extern "C" void *root_make_z_rulers_send()
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, on_both);
     if (z_scale_layer) send(z_scale_layer, "show");
     return self.done();
 }

@@ -66,8 +66,7 @@ GROUP *zl::new_view_sphere()
 // less until then.
 extern "C" void *view_sphere_cause_action(const CTL_EVENT *event)
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     MANAGER *manager = standard_manager;
     MATRIX_EDIT *editor = view_editor();
     if (!manager || !manager->graphic || !manager->control || !editor) return self.done();
@@ -93,8 +92,7 @@ ZL_METHOD(View_Sphere, "cause-action", view_sphere_cause_action, 0);
 // The middle button takes the drag back.
 extern "C" void *view_sphere_cancel_action()
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     if (GRAPHICDEVICE *device = g_graphicdevice_internal_get_current())
         device->transform(G_MODE_SET, G_MATRIX_VIEW, view_at_press);
     g_ctl_set_trans();

@@ -358,8 +358,7 @@ double get_geometry_element_estimate(HELEMENT2D *face)
 /// Makes an empty surface. "assign-client" fills it.
 extern "C" void *bndmesh2d_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     BNDMESH2D *mesh = send(self, "^new-instance", name);
     if (!mesh) return self.fail("");
     mesh->dimension_of_world = 3;
@@ -379,8 +378,7 @@ ZL_METHOD(BndMesh2d, "new-instance", bndmesh2d_new_instance, 0);
 
 extern "C" void *bndmesh2d_free()
 {
-    Self<BNDMESH2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BNDMESH2D);
     refer(self->hmesh3d, nullptr);
     delete[] self->client_functions;
     return self.done(send(self, "^free"));
@@ -391,8 +389,7 @@ ZL_METHOD(BndMesh2d, "free", bndmesh2d_free, 0);
 /// takes a reference to that. Without one, or for NULL, it is empty.
 extern "C" void *bndmesh2d_assign_client(INSTANCE *client)
 {
-    Self<BNDMESH2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BNDMESH2D);
     GENMESH3D *mesh = nullptr;
     if (client) mesh = send_stored(client, "convert-to-hmesh");
     refer(self->hmesh3d, g_has_superclass(mesh, GenMesh3d) ? mesh : nullptr);
@@ -406,8 +403,7 @@ ZL_METHOD(BndMesh2d, "assign-client", bndmesh2d_assign_client, changes);
 // Time scenes and the calculator work on copies, which would be empty without the client.
 extern "C" void *bndmesh2d_softcopy(BNDMESH2D *target)
 {
-    Self<BNDMESH2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BNDMESH2D);
     BNDMESH2D *copy = nullptr;
     if (!target || g_has_superclass(target, BndMesh2d)) copy = send(self, "^softcopy", target);
     if (!copy || copy == self) return self.done(copy);
@@ -421,8 +417,7 @@ ZL_METHOD(BndMesh2d, "softcopy", bndmesh2d_softcopy, METHOD_UPDATES);
 /// that.
 extern "C" void *bndmesh2d_set_access_mode(int mode)
 {
-    Self<BNDMESH2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BNDMESH2D);
     send(self, "^set-access-mode", mode);
     if (GENMESH3D *client = self->hmesh3d)
         send(client, "set-access-mode", mode | (client->access_capability & MESH_ACCESS_BOUNDARY));
@@ -433,8 +428,7 @@ ZL_METHOD(BndMesh2d, "set-access-mode", bndmesh2d_set_access_mode, changes);
 /// Passes on to the 3d mesh the matrix for MESH_ACCESS_SORTED. Returns NULL without one.
 extern "C" void *bndmesh2d_set_sort_matrix(MATRIX44 matrix)
 {
-    Self<BNDMESH2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BNDMESH2D);
     return self->hmesh3d ? self.done(send_stored(self->hmesh3d, "set-sort-matrix", matrix))
                          : self.done(nullptr);
 }
@@ -442,8 +436,7 @@ ZL_METHOD(BndMesh2d, "set-sort-matrix", bndmesh2d_set_sort_matrix, changes);
 
 extern "C" void *bndmesh2d_follow(INSTANCE **links, char *marks)
 {
-    Self<BNDMESH2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BNDMESH2D);
     send(self, "^follow", links, marks);
     lead_to_data(links, marks, self->hmesh3d);
     return self.done();
@@ -452,8 +445,7 @@ ZL_METHOD(BndMesh2d, "follow", bndmesh2d_follow, METHOD_UPDATES);
 
 extern "C" void *bndmesh2d_xdr(XDR *xdrs)
 {
-    Self<BNDMESH2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BNDMESH2D);
     int version = 1;
     if (!g_xdr_version(xdrs, &version) || !g_xdr_superclass(xdrs, self) ||
         !g_xdr_instance_of(xdrs, &self->hmesh3d, GenMesh3d))

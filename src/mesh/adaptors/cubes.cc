@@ -339,8 +339,7 @@ ZL_METHOD(Slider, "down-fdiff", slider_down_fdiff, 0);
 
 extern "C" void *button_butt_set_fdiff()
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (!part_buttons || !part_buttons->current) return self.done();
     if (last_mesh) show_function(last_mesh, part_buttons->current->name);
     send(part_buttons, "update");

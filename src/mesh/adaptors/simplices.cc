@@ -429,8 +429,7 @@ ZL_METHOD(GenMesh2d, "add-functinfo", genmesh2d_add_functinfo, changes);
 /// Adds the functions of an array, in the place of "data without name".
 extern "C" void *genmesh_add_functinfo_array(const FUNCTINFO *entries)
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     send(self, "remove-function", unnamed_function);
     for (; entries && entries->name; entries++) send(self, "add-functinfo", entries);
     return self.done();

@@ -35,8 +35,7 @@ template <int dimension> GROUP *general_panel()
 
 template <class Mesh> void *general_alloc(int with_device, void *(*panel_key)(int))
 {
-    Self<Mesh> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Mesh);
     constexpr int dimension = dimension_of<Mesh>;
     GENMESH_GENERAL context = {};
     if (with_device) context.device = graphic_device();
@@ -73,8 +72,7 @@ ZL_METHOD(GenMesh3d, "general-alloc", genmesh3d_general_alloc, 0);
 /// Releases a context from "general-alloc".
 extern "C" void *genmesh_general_free(GENMESH_GENERAL *context)
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     if (context) free_record(context);
     return self.done();
 }

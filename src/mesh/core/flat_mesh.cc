@@ -29,8 +29,7 @@ template <class Flat> ElementOf<Flat> *next_macro(ElementOf<Flat> *element, int 
 
 template <class Flat> void *init_mesh()
 {
-    Self<Flat> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Flat);
     self->max_level = self->level_of_interest = 0;
     self->first_macro = first_macro<Flat>;
     self->next_macro = next_macro<Flat>;
@@ -41,8 +40,7 @@ template <class Flat> void *init_mesh()
 
 template <class Flat> void *copy_mesh(Flat *target, CLASS *isa)
 {
-    Self<Flat> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Flat);
     if (!target || !can_take_copy(target, isa)) return self.done(nullptr);
     target->first_element = self->first_element;
     target->next_element = self->next_element;

@@ -40,8 +40,7 @@ void describe_functions(const GENMESH_FDATA *head, const InfoLines &add)
 /// limits and call-backs in its record.
 extern "C" void *genmesh_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     read_multi_scalar_settings();
     GENMESH *mesh = send(self, "^new-instance", name);
     if (!mesh) return self.done(nullptr);
@@ -59,8 +58,7 @@ ZL_METHOD(GenMesh, "new-instance", genmesh_new_instance, 0);
 
 extern "C" void *genmesh_free()
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     const auto drop = [&](G_LIST *&list, Name emptying_method) {
         if (!list) return;
         send(self, emptying_method);
@@ -77,8 +75,7 @@ ZL_METHOD(GenMesh, "free", genmesh_free, 0);
 
 extern "C" void *genmesh_xdr(XDR *xdrs)
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     if (self->isa == GenMesh)
         g_errorbox("genmesh_xdr: need subclass\n   with \"xdr\" method to\n   work properly.",
                    __FILE__, __LINE__, "self->class != GenMesh");
@@ -99,8 +96,7 @@ ZL_METHOD(GenMesh, "xdr", genmesh_xdr, changes);
 
 extern "C" void *genmesh_get_info(INSTANCE *list)
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     send(self, "^get-info", list);
     InfoLines add(list);
     add(format("dim of coord <= %d", self->dimension_of_coord));
@@ -117,8 +113,7 @@ ZL_METHOD(GenMesh, "get-info", genmesh_get_info, METHOD_UPDATES);
 /// new mesh when that is NULL, and returns it. Functions and user_data are left to "copy-data".
 extern "C" void *genmesh_softcopy(GENMESH *target)
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     if (!can_take_copy(target, GenMesh)) return self.done(nullptr);
     GENMESH *mesh = self, *copy = send(self, "^softcopy", target);
     if (!copy) return self.done(nullptr);
@@ -134,11 +129,10 @@ ZL_METHOD(GenMesh, "softcopy", genmesh_softcopy, METHOD_UPDATES);
 /// functions, its level of interest and its threshold, or a new mesh when that is NULL.
 extern "C" void *genmesh_get_object(GENMESH *target, double time)
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     if (!can_take_copy(target, GenMesh)) return self.done(nullptr);
     if (target) {
-        send(target, "copy-function-selector", static_cast<GENMESH *>(self));
+        send(target, "copy-function-selector", self);
         self->level_of_interest = target->level_of_interest;
     }
     GENMESH *object = send(self, "softcopy", target);
@@ -150,8 +144,7 @@ ZL_METHOD(GenMesh, "get-object", genmesh_get_object, METHOD_UPDATES);
 /// Writes the access mode, a combination of MESH_ACCESS_SORTED and MESH_ACCESS_BOUNDARY.
 extern "C" void *genmesh_get_access_mode(int *mode)
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     if (self->access_mode & ~(MESH_ACCESS_SORTED | MESH_ACCESS_BOUNDARY))
         return self.fail("genmesh_get_access_mode: invalid flags");
     *mode = self->access_mode;
@@ -162,8 +155,7 @@ ZL_METHOD(GenMesh, "get-access-mode", genmesh_get_access_mode, 0);
 /// Sets the access mode. Fails when access_capability lacks one of its bits.
 extern "C" void *genmesh_set_access_mode(int mode)
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     if (mode & ~self->access_capability)
         return self.fail("genmesh_set_access_mode: flags incompatible with access_capability");
     self->access_mode = mode;

@@ -24,8 +24,7 @@ namespace
 
 template <class Mesh> void *xdr(XDR *xdrs)
 {
-    Self<Mesh> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Mesh);
     constexpr int dimension = dimension_of<Mesh>;
     if (self->isa == mesh_class<Mesh>())
         g_errorbox(format("genmesh%dd_xdr: need subclass\n    with \"xdr\" method to\n"
@@ -51,8 +50,7 @@ template <class Mesh> void *xdr(XDR *xdrs)
 
 template <class Mesh> void *softcopy(Mesh *target)
 {
-    Self<Mesh> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Mesh);
     if (!can_take_copy(target, mesh_class<Mesh>())) return self.done(nullptr);
     Mesh *mesh = self, *copy = send(self, "^softcopy", target);
     if (!copy) return self.done(nullptr);
@@ -71,8 +69,7 @@ template <class Mesh> void *softcopy(Mesh *target)
 
 template <class Mesh> void *get_object(Mesh *target, double time)
 {
-    Self<Mesh> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Mesh);
     if (!can_take_copy(target, mesh_class<Mesh>())) return self.done(nullptr);
     if (target) self->threshold = target->threshold;
     return self.done(send(self, "^get-object", target, time));
@@ -80,22 +77,19 @@ template <class Mesh> void *get_object(Mesh *target, double time)
 
 template <class Mesh> void *set_time(double time)
 {
-    Self<Mesh> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Mesh);
     return self.done_if(self->set_time && self->set_time(self, time));
 }
 
 template <class Mesh> void *get_time(double *time, double *previous, double *next)
 {
-    Self<Mesh> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Mesh);
     return self.done_if(self->get_time && self->get_time(self, time, previous, next));
 }
 
 template <class Mesh> void *get_min_max(double *min, double *max)
 {
-    Self<Mesh> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Mesh);
     const GENMESH_FDATA *shown = send(self, "get-function", nullptr, "default", nullptr);
     if (!shown || shown->dimension_of_value < 1) return self.done();
     if (!shown->f) return self.fail("f_data without f");
@@ -119,8 +113,7 @@ template <class Mesh> void *get_min_max(double *min, double *max)
 
 template <class Mesh> void *get_bnd_box(std::array<double *, 3> min, std::array<double *, 3> max)
 {
-    Self<Mesh> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Mesh);
     VEC3 low = {*min[0], *min[1], *min[2]}, high = {*max[0], *max[1], *max[2]};
     for_each_macro<Mesh>(self, FILL_COORD, [&](auto *element) {
         for (int i = 0; i < vertex_count(element); i++)
@@ -190,8 +183,7 @@ ZL_METHOD(GenMesh2d, "get-bnd-box", genmesh2d_get_bnd_box, METHOD_UPDATES);
 
 extern "C" void *genmesh2d_get_info(INSTANCE *list)
 {
-    Self<GENMESH2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH2D);
     send(self, "^get-info", list);
     InfoLines add(list);
     add(format("dim of world  : %d", self->dimension_of_world));
@@ -203,8 +195,7 @@ ZL_METHOD(GenMesh2d, "get-info", genmesh2d_get_info, METHOD_UPDATES);
 
 extern "C" void *genmesh3d_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     GENMESH3D *mesh = send(self, "^new-instance", name);
     if (!mesh) return self.done(nullptr);
     mesh->get_geometry_vertex_estimate = def_get_geometry_vertex_estimate;

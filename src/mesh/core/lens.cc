@@ -156,8 +156,7 @@ template <class Mesh> void *calc_lenstimators(LENS *lens)
 
 void *get_lens(LENS *&shared, const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (!shared) watch(shared, send(self, "new-instance", name));
     return self.done(shared);
 }
@@ -197,8 +196,7 @@ double hm3_lens_element_threshold(HELEMENT3D *element, LENS *lens)
 /// Makes a lens at the origin, with its panel. Displays use the one that "get-lens" returns.
 extern "C" void *lens_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     LENS *lens = send(self, "^new-instance", name);
     if (!lens) return self.fail("");
     lens->h_outside = lens->intermediate_zone = lens->show_threshold = 0.1;
@@ -210,8 +208,7 @@ ZL_METHOD(Lens, "new-instance", lens_new_instance, 0);
 
 extern "C" void *lens_free()
 {
-    Self<LENS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LENS);
     if (GROUP *controls = self->control_group) {
         // The manager may hold them for longer.
         if (controls->group) send(controls->group, "remove-inter", controls);
@@ -227,8 +224,7 @@ ZL_METHOD(Lens, "free", lens_free, 0);
 /// zone as show_threshold says.
 extern "C" void *lens_display()
 {
-    Self<LENS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LENS);
     GRAPHICDEVICE *device = graphic_device();
     if (!device) return self.done(nullptr);
     // A zone in which the size does not grow has no outer end.
@@ -246,8 +242,7 @@ ZL_METHOD(Lens, "display", lens_display, METHOD_UPDATES);
 
 extern "C" void *mesh2d_lens_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     MESH2D_LENS *lens = send(self, "^new-instance", name);
     if (!lens) return self.fail("");
     lens->vertex_estimates = std_lens_vertex_estimates;
@@ -259,8 +254,7 @@ ZL_METHOD(Mesh2d_Lens, "new-instance", mesh2d_lens_new_instance, 0);
 
 extern "C" void *mesh3d_lens_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     MESH3D_LENS *lens = send(self, "^new-instance", name);
     if (!lens) return self.fail("");
     lens->vertex_estimates = hm3_lens_vertex_estimates;

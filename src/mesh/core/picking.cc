@@ -87,9 +87,8 @@ ZL_METHOD(Mesh3d, "find-pick-intersec", mesh3d_find_pick_intersec, METHOD_UPDATE
 /// "search". After the other buttons, and a cancelled dialog (G_PICK_MIDDLE), nothing else changes.
 extern "C" void *genmesh_get_picked_point(void *chain, double *coord, VEC3 point, int *key)
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
-    Held held(static_cast<GENMESH *>(self));
+    ZL_RECEIVER(GENMESH);
+    Held held(self);
     const PointChoice choice = wait_for_point();
     *key = choice.key;
     if (*key == G_PICK_LEFT) {
@@ -107,9 +106,8 @@ ZL_METHOD(GenMesh, "get-picked-point", genmesh_get_picked_point, METHOD_UPDATES)
 
 void *genmesh_test_pick_send()
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
-    Held held(static_cast<GENMESH *>(self));
+    ZL_RECEIVER(GENMESH);
+    Held held(self);
     void *element = nullptr;
     LocalCoord coord;
     VEC3 point;

@@ -160,8 +160,7 @@ private:
 template <class Element> void *search(double *point, double *coord, Element **chain, bool is_flat)
 {
     using Mesh = MeshOf<Element>;
-    Self<Mesh> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Mesh);
     if (!point || !coord || !chain) return self.fail("search: NULL argument");
     *chain = Search<Mesh>(self, point, coord, is_flat).from(*chain);
     return self.done();
@@ -175,8 +174,7 @@ template <class Mesh> void remove_tree(Mesh *mesh, ElementOf<Mesh> *element)
 
 template <class Element> void *remove_element_tree(Element *element)
 {
-    Self<MeshOf<Element>> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MeshOf<Element>);
     remove_tree<MeshOf<Element>>(self, element);
     return self.done();
 }

@@ -109,8 +109,7 @@ int g_traverse_mesh3d(GENMESH3D *mesh, void *data, int order, int max_depth,
 /// Shows the number of elements at the level of interest in a box.
 extern "C" void *genmesh3d_count_leaves_send()
 {
-    Self<GENMESH3D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH3D);
     long count = 0;
     for_each_leaf<GENMESH3D>(self, 0, [&](HELEMENT3D *) { count++; });
     g_infobox("count-leaves", format("%ld leaf element%s", count, count == 1 ? "" : "s").c_str());

@@ -64,8 +64,7 @@ void *transfer(const char *filename, const char *method)
 /// one.
 extern "C" void *usermesh_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     GENMESH *mesh = send(self, "^new-instance", name);
     if (!mesh) return self.done(nullptr);
     auto *data = static_cast<USERMESH *>(g_get_addon_variables(mesh, UserMesh));
@@ -185,8 +184,7 @@ ZL_ADDON_METHOD(UserMesh, "get-info", usermesh_get_info, METHOD_UPDATES);
 
 extern "C" void *hpmesh2d_xdr(XDR *xdrs)
 {
-    Self<HPMESH2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(HPMESH2D);
     if (self->isa == HPMesh2d)
         g_errorbox("hpmesh2d_xdr: need subclass\n    with \"xdr\" method to\n    work properly.",
                    __FILE__, __LINE__, "self->class != HPMesh2d");

@@ -336,8 +336,7 @@ DAT *dat_softcopy(DAT *dat, DAT *target)
 
 extern "C" void *dat_free()
 {
-    Self<DAT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DAT);
     remove_layers(self);
     drop_copy(self);
     delete[] self->usr_func;
@@ -363,8 +362,7 @@ ZL_METHOD(Dat, "softcopy", dat_softcopy, METHOD_UPDATES);
 
 extern "C" void *dat_universal(const char *method)
 {
-    Self<DAT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DAT);
     if (self->object) send_stored(self->object, method);
     return self.done();
 }
@@ -392,8 +390,7 @@ bool code_settings(XDR *xdrs, Settings &settings)
 // The source of a time scene has a mesh, but no copy of it.
 extern "C" void *dat_xdr(XDR *xdrs)
 {
-    Self<DAT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DAT);
     const auto known = rows(self->usr_func);
     std::vector<DAT_USR_FUNC> names(known.begin(), known.end());
     Settings settings(self);
@@ -421,8 +418,7 @@ ZL_METHOD(Dat, "xdr", dat_xdr, changes);
 extern "C" void *dat_get_bnd_box(double *x_min, double *x_max, double *y_min, double *y_max,
                                  double *z_min, double *z_max)
 {
-    Self<DAT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DAT);
     return self.done_if(
         self->object && send(self->object, "find-method", "get-bnd-box") &&
         send(self->object, "get-bnd-box", x_min, x_max, y_min, y_max, z_min, z_max));
@@ -431,8 +427,7 @@ ZL_METHOD(Dat, "get-bnd-box", dat_get_bnd_box, METHOD_UPDATES);
 
 extern "C" void *dat_get_info(INSTANCE *list)
 {
-    Self<DAT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DAT);
     send(self, "^get-info", list);
     InfoLines add(list);
     add(format("object type: GenMesh%dd", dimension_of(self)));
@@ -445,8 +440,7 @@ ZL_METHOD(Dat, "get-info", dat_get_info, METHOD_UPDATES);
 
 extern "C" void *dat_follow(INSTANCE **links, char *marks)
 {
-    Self<DAT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DAT);
     send(self, "^follow", links, marks);
     lead_to_data(links, marks, self->basis_object);
     return self.done();
@@ -457,9 +451,8 @@ ZL_METHOD(Dat, "follow", dat_follow, METHOD_UPDATES);
 /// box; the mesh is then shown with its first function, or whole.
 extern "C" void *dat_evaluate_send()
 {
-    Self<DAT> self(on_instance);
-    if (!self) return self.refuse();
-    Held held(static_cast<DAT *>(self));
+    ZL_RECEIVER(DAT);
+    Held held(self);
     dat_evaluate(self);
     refresh_help_lists(self);
     for (LAYER *layer : {self->main_layer, self->help_layer})
@@ -474,8 +467,7 @@ ZL_METHOD(Dat, "evaluate-send", dat_evaluate_send, changes);
 /// Goes back to the function that the mesh showed at first, and to the whole mesh.
 extern "C" void *dat_clear_send()
 {
-    Self<DAT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DAT);
     copy_text(self->function_string, self->initial_function);
     self->set_string[0] = 0;
     return self.done(send(self, "evaluate-send"));
@@ -486,8 +478,7 @@ ZL_METHOD(Dat, "clear-send", dat_clear_send, changes);
 /// that state, and the target's terms are evaluated there. Returns the target.
 extern "C" void *dat_get_object(DAT *target, double time)
 {
-    Self<DAT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DAT);
     if (!g_has_superclass(target, Dat) || !self->basis_object)
         return self.done(fail(unknown_class, "get object"));
     // Only terms that were evaluated, and not what the user is typing.

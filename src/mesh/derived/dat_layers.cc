@@ -54,8 +54,7 @@ struct HelpList {
     // The body of the list's method.
     void *explain_choice() const
     {
-        Self<DAT> self(on_instance);
-        if (!self) return self.refuse();
+        ZL_RECEIVER(DAT);
         ITEM *list = static_cast<DAT *>(self)->*combo;
         if (!list) return self.done();
         int value = base;
@@ -229,8 +228,7 @@ LAYER *make_usr_func_layer(DAT *dat)
 // The body of a method that shows a layer.
 void *show_layer(LAYER *DAT::*field, LAYER *(*make)(DAT *))
 {
-    Self<DAT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DAT);
     if (g_batch_mode) return self.done();
     MANAGER *manager = send(Manager, "get-stdmgr");
     if (!manager) return self.done(nullptr);
@@ -246,8 +244,7 @@ void *show_layer(LAYER *DAT::*field, LAYER *(*make)(DAT *))
 
 void *show_note(const char *title, const char *text)
 {
-    Self<DAT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DAT);
     g_infobox(title, text);
     return self.done();
 }
@@ -297,8 +294,7 @@ ZL_METHOD(Dat, "add-usr-func-layer", dat_add_usr_func_layer, 0);
 /// Hides all layers of the calculator.
 extern "C" void *dat_hide_send()
 {
-    Self<DAT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DAT);
     for (LAYER **place : layers_of(self))
         if (*place) send(*place, "hide");
     return self.done();
@@ -337,8 +333,7 @@ ZL_METHOD(Dat, "write-user-functions-send", dat_write_user_functions_send, 0);
 /// Prints the terms as they were understood, and all commands and functions.
 extern "C" void *dat_show_debug_info_send()
 {
-    Self<DAT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DAT);
     dat_show_debug(self);
     return self.done();
 }

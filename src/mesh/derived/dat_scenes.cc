@@ -52,8 +52,7 @@ void open(DAT *dat)
 /// Puts a calculator in front of the scene's call-back mesh, and opens its panel.
 extern "C" void *scene_expand_to_dat_send()
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     if (!self->object)
         return self.done(complain("scene without object, can't expand to dat", "self->object"));
     DAT *dat = wrap(self->object);
@@ -65,8 +64,7 @@ ZL_METHOD(Scene, "expand-to-dat-send", scene_expand_to_dat_send, changes);
 /// Takes the calculator away; the scene shows its mesh again.
 extern "C" void *scene_remove_dat_send()
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     if (!self->object) {
         complain("scene without object, nothing removed", "self->object");
     } else if (!g_has_superclass(self->object, Dat)) {
@@ -84,8 +82,7 @@ ZL_METHOD(Scene, "remove-dat-send", scene_remove_dat_send, changes);
 /// are evaluated anew at every time.
 extern "C" void *timescene_expand_to_dat_send()
 {
-    Self<TIMESCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESCENE);
     if (!self->object)
         return self.done(complain("timescene without object, can't expand to dat", "self->object"));
     if (!self->dynamic)
@@ -105,8 +102,7 @@ ZL_METHOD(TimeScene, "expand-to-dat-send", timescene_expand_to_dat_send, changes
 /// Takes the calculator away; the scene shows its mesh again.
 extern "C" void *timescene_remove_dat_send()
 {
-    Self<TIMESCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESCENE);
     if (!self->object) {
         complain("timescene without object, nothing removed", "self->object");
     } else if (!self->dynamic) {

@@ -74,8 +74,7 @@ bool shape(GENDATA *data, int number, int dimension)
 // The body of an interpolation; blend(result) fills the entries.
 template <class Blend> void *interpolate(GENDATA *a, GENDATA *b, const char *mismatch, Blend blend)
 {
-    Self<GENDATA> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENDATA);
     if (!a || !b) return self.done_if((a || b) && send(a ? a : b, "softcopy", self));
     if (!g_has_superclass(a, GenData) || !g_has_superclass(b, GenData) ||
         a->number_of_values != b->number_of_values ||
@@ -98,10 +97,10 @@ void blend_entries(GENDATA *result, GENDATA *a, GENDATA *b, double fa, double fb
     }
 }
 
-bool answers_with(const GENDATA *data, const char *name, auto *function)
+bool answers_with(const GENDATA *data, const char *name, ZL_CODE function)
 {
     const METHOD *method = send(data, "find-method", name);
-    return method && method->function == reinterpret_cast<ZL_CODE>(function);
+    return method && method->function == function;
 }
 
 // Reading gives the object the stored size.
@@ -126,8 +125,7 @@ bool code_counts(XDR *xdrs, GENDATA *data)
 
 extern "C" void *gendata_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     GENDATA *data = send(self, "^new-instance", name);
     if (!data) return self.fail("gendata_new_instance: failed");
     install_general_routines(data);
@@ -137,8 +135,7 @@ ZL_METHOD(GenData, "new-instance", gendata_new_instance, 0);
 
 extern "C" void *gendata_free()
 {
-    Self<GENDATA> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENDATA);
     if (self->isa != GenData) send(self, "list-free");
     return self.done(send(self, "^free"));
 }
@@ -161,8 +158,7 @@ ZL_METHOD(GenData, "set-dim-of-value", gendata_set_dim_of_value, changes);
 /// Frees all entries.
 extern "C" void *gendata_list_free()
 {
-    Self<GENDATA> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENDATA);
     self->set_number_of_values(self, 0);
     return self.done(send(self, "list-alloc", 0));
 }
@@ -179,8 +175,7 @@ ZL_METHOD(GenData, "list-shrink", gendata_list_shrink, changes);
 /// Makes room for at least so many entries.
 extern "C" void *gendata_list_growto(int number)
 {
-    Self<GENDATA> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENDATA);
     return self.done_if(number <= self->max_number_of_values || send(self, "list-alloc", number));
 }
 ZL_METHOD(GenData, "list-growto", gendata_list_growto, changes);
@@ -188,8 +183,7 @@ ZL_METHOD(GenData, "list-growto", gendata_list_growto, changes);
 /// Copies the values into the target, or into a new object of the same class.
 extern "C" void *gendata_softcopy(GENDATA *target)
 {
-    Self<GENDATA> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENDATA);
     GENDATA *copy = nullptr;
     if (!target || g_has_superclass(target, GenData)) copy = send(self, "^softcopy", target);
     if (!copy) return self.fail("gendata softcopy: superclass failed");
@@ -198,7 +192,7 @@ extern "C" void *gendata_softcopy(GENDATA *target)
         return self.fail("");
     }
     // A subclass with a method of its own knows a faster way, to an object of its kind.
-    if (answers_with(self, "softcopy", gendata_softcopy) || copy->isa != self->isa) {
+    if (answers_with(self, "softcopy", ZL_ENTRY(gendata_softcopy)) || copy->isa != self->isa) {
         for (int i = 0; i < self->number_of_values; i++)
             copy->set_value(copy, i, entry_of(self, i).data());
         copy->number_of_values = self->number_of_values;
@@ -209,8 +203,7 @@ ZL_METHOD(GenData, "softcopy", gendata_softcopy, METHOD_UPDATES);
 
 extern "C" void *gendata_get_info(INSTANCE *list)
 {
-    Self<GENDATA> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENDATA);
     send(self, "^get-info", list);
     InfoLines add(list);
     add(format("dim   : %d", self->dimension_of_value));
@@ -221,11 +214,10 @@ ZL_METHOD(GenData, "get-info", gendata_get_info, METHOD_UPDATES);
 
 extern "C" void *gendata_xdr(XDR *xdrs)
 {
-    Self<GENDATA> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENDATA);
     int version = 1, own_version = 1;
     if (!g_xdr_version(xdrs, &version)) return self.done(nullptr);
-    return self.done_if(!answers_with(self, "xdr", gendata_xdr) ||
+    return self.done_if(!answers_with(self, "xdr", ZL_ENTRY(gendata_xdr)) ||
                         (g_xdr_version(xdrs, &own_version) && code_counts(xdrs, self)));
 }
 ZL_METHOD(GenData, "xdr", gendata_xdr, changes);
@@ -278,8 +270,7 @@ template <class Record> struct Stored {
 
     static void *new_instance(const char *name)
     {
-        Self<CLASS> self(on_class);
-        if (!self) return self.refuse();
+        ZL_RECEIVER(CLASS, on_class);
         GENDATA *data = send(self, "^new-instance", name);
         if (!data) return self.done(nullptr);
         data->value_size = sizeof(Value);
@@ -322,15 +313,13 @@ template <class Record> struct Stored {
 
     static void *list_alloc(int most, const char *failure)
     {
-        Self<GENDATA> self(on_instance);
-        if (!self) return self.refuse();
+        ZL_RECEIVER(GENDATA);
         return resize(self, most, self->dimension_of_value) ? self.done() : self.fail(failure);
     }
 
     static void *set_dimension(int dimension)
     {
-        Self<GENDATA> self(on_instance);
-        if (!self) return self.refuse();
+        ZL_RECEIVER(GENDATA);
         if (dimension == self->dimension_of_value) return self.done();
         return resize(self, self->max_number_of_values, dimension) ? self.done()
                                                                    : self.fail("out of memory");
@@ -338,8 +327,7 @@ template <class Record> struct Stored {
 
     static void *softcopy(GENDATA *target)
     {
-        Self<GENDATA> self(on_instance);
-        if (!self) return self.refuse();
+        ZL_RECEIVER(GENDATA);
         GENDATA *copy = send(self, "^softcopy", target);
         if (!copy) return self.fail("");
         if (copy->isa == self->isa && copy != self)
@@ -350,8 +338,7 @@ template <class Record> struct Stored {
 
     static void *get_info(INSTANCE *list)
     {
-        Self<GENDATA> self(on_instance);
-        if (!self) return self.refuse();
+        ZL_RECEIVER(GENDATA);
         send(self, "^get-info", list);
         InfoLines{list}(format("max values: %d", self->max_number_of_values));
         return self.done();
@@ -360,8 +347,7 @@ template <class Record> struct Stored {
     // From version 2 on, bytes are not padded to a word each.
     static void *code(XDR *xdrs, int version)
     {
-        Self<GENDATA> self(on_instance);
-        if (!self) return self.refuse();
+        ZL_RECEIVER(GENDATA);
         if (!g_xdr_version(xdrs, &version) || !code_counts(xdrs, self)) return self.done(nullptr);
         const int used = self->number_of_values * self->dimension_of_value;
         const int room = self->max_number_of_values * self->dimension_of_value;

@@ -179,8 +179,7 @@ void *g_DisplayCurrSurfMesh()
 
 extern "C" void *surfmesh_free()
 {
-    Self<SURFMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFMESH);
     remove_clip_planes(self);
     while (self->blocks) delete std::exchange(self->blocks, self->blocks->next);
     return self.done(send(self, "^free"));
@@ -281,8 +280,7 @@ struct StoredSurface {
 
 extern "C" void *surfmesh_xdr(XDR *xdrs)
 {
-    Self<SURFMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFMESH);
     const bool reading = !xdr::writes(xdrs);
     int version = 1;
     StoredSurface stored = reading ? StoredSurface() : StoredSurface(self);
@@ -295,8 +293,7 @@ ZL_METHOD(SurfMesh, "xdr", surfmesh_xdr, changes);
 
 extern "C" void *surfmesh_softcopy(SURFMESH *target)
 {
-    Self<SURFMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFMESH);
     SURFMESH *copy = send(self, "^softcopy", target);
     if (!copy || copy == self) return self.done(copy);
     StoredSurface(self).copy_to(copy);
@@ -309,8 +306,7 @@ ZL_METHOD(SurfMesh, "softcopy", surfmesh_softcopy, METHOD_UPDATES);
 /// Returns NULL when there is no such surface.
 extern "C" void *scene_fix_surfmesh_send()
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     SURFMESH *surface = current;
     SCENE *fixed = surface ? add_scene_behind(self, "fixed") : nullptr;
     if (!fixed) return self.done(nullptr);

@@ -164,8 +164,7 @@ int g_CheckSurfMeshPostProcess()
 /// Opens a layer with buttons that add, edit and remove clip planes.
 extern "C" void *surfmesh_post_processing_send()
 {
-    Self<SURFMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFMESH);
     MANAGER *manager = send(Manager, "get-stdmgr");
     LAYER *layer = manager ? new_layer(self, 4.0) : nullptr;
     if (!layer) return self.done(nullptr);
@@ -181,8 +180,7 @@ ZL_METHOD(SurfMesh, "post-processing-send", surfmesh_post_processing_send, 0);
 /// Adds a plane that keeps z > 0, and opens the layer in which it is moved.
 extern "C" void *surfmesh_add_clip_plane()
 {
-    Self<SURFMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFMESH);
     printf("hier : add clip plane\n");
     auto *plane = new SURFMESH_POSTPROC{self->post_processing};
     if (!show_layer(self, plane)) return delete plane, self.done(nullptr);
@@ -194,8 +192,7 @@ ZL_METHOD(SurfMesh, "add-clip-plane", surfmesh_add_clip_plane, changes);
 /// Removes all clip planes and their layers.
 extern "C" void *surfmesh_reset_post_processing()
 {
-    Self<SURFMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFMESH);
     remove_clip_planes(self);
     return self.done();
 }
@@ -204,8 +201,7 @@ ZL_METHOD(SurfMesh, "reset-post-processing", surfmesh_reset_post_processing, cha
 /// Shows the layers of the clip planes again.
 extern "C" void *surfmesh_edit_post_processing()
 {
-    Self<SURFMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFMESH);
     for (SURFMESH_POSTPROC *plane = self->post_processing; plane; plane = plane->next)
         if (!plane->layer) // the plane comes from a file or from another surface
             show_layer(self, plane);

@@ -147,8 +147,7 @@ int g_PostProcessCurrSurfMesh()
 /// Moves every vertex to the mean of its neighbours, once, and gives it a new normal of length 1.
 extern "C" void *surfmesh_mollify_send()
 {
-    Self<SURFMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFMESH);
     OpenEnds ends;
     for (Vertex *vertex = self->vertices; vertex; vertex = vertex->next) smooth(vertex, ends);
     for (Vertex *vertex = self->vertices; vertex; vertex = vertex->next) compute_normal(vertex);

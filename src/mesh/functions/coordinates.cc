@@ -66,8 +66,7 @@ template <class Element, int first, int count> struct Coordinates {
 
 template <class Mesh, class Function> void *get_function_list()
 {
-    Self<Mesh> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Mesh);
     using Element = ElementOf<Mesh>;
     static Function zero = Coordinates<Element, 0, 0>::template describe<Function>("zero"),
                     x = Coordinates<Element, 0, 1>::template describe<Function>("x"),

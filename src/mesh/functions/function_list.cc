@@ -73,8 +73,7 @@ void zl::make_function_first(GENMESH *mesh, const char *name)
 /// template stays the caller's; what its function_data points to must live as long as the function.
 extern "C" void *genmesh_add_function(const GENMESH_FDATA *description)
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     if (!description || !description->name)
         return self.fail("genmesh_add_function: function without a name");
     GENMESH_FDATA *function = send(self, "alloc-function", description->name);
@@ -89,8 +88,7 @@ ZL_METHOD(GenMesh, "add-function", genmesh_add_function, changes);
 /// Removes the newest function of a name. Returns NULL when there is none.
 extern "C" void *genmesh_remove_function(const char *name)
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     GENMESH_FDATA *function = name ? take_out(self, name) : nullptr;
     if (!function) return self.done(nullptr);
     functions_changed(self); // the rulers let go of the record
@@ -102,8 +100,7 @@ ZL_METHOD(GenMesh, "remove-function", genmesh_remove_function, changes);
 /// Returns the mesh's own list of FUNCTION_ENTRY records: all functions that can be selected.
 extern "C" void *genmesh_make_function_list()
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     if (!self->functions || self->function_list_flags & FUNCTION_LIST_VALID)
         return self.done(self->functions);
     send(self, "get-function-list");
@@ -118,8 +115,7 @@ ZL_METHOD(GenMesh, "make-function-list", genmesh_make_function_list, 0);
 // Fills the list with the client's functions. Subclasses append their own.
 extern "C" void *genmesh_get_function_list()
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     if (cut_circular_functions(self))
         g_infobox(nullptr, format("%s %s:\ncircular f_data list found and corrected",
                                   self->isa->name, self->name)
@@ -135,16 +131,14 @@ ZL_METHOD(GenMesh, "get-function-list", genmesh_get_function_list, 0);
 // Only a function that can be evaluated is offered.
 extern "C" void *genmesh_is_valid_function(const GENMESH_FDATA *function)
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     return self.done_if(function && function->f && function->name);
 }
 ZL_METHOD(GenMesh, "is-valid-function", genmesh_is_valid_function, 0);
 
 extern "C" void *genmesh_add_to_function_list(GENMESH_FDATA *function, SYNTH_FUNCTION *synth)
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     auto *entry = new_record<FUNCTION_ENTRY>();
     *entry = {synth, function};
     return self.done_if(g_list_add_tail(self->functions, entry));
@@ -153,8 +147,7 @@ ZL_METHOD(GenMesh, "add-to-function-list", genmesh_add_to_function_list, 0);
 
 extern "C" void *genmesh_remove_function_list()
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     while (self->functions->head)
         free_record(static_cast<FUNCTION_ENTRY *>(g_list_rem_head(self->functions)));
     self->function_list_flags &= ~FUNCTION_LIST_VALID;
@@ -165,8 +158,7 @@ ZL_METHOD(GenMesh, "remove-function-list", genmesh_remove_function_list, 0);
 // Returns the new record of a synthetic function, without call-backs. The mesh takes over synth.
 extern "C" void *genmesh_make_synthetic_function(const char *name, SYNTH_FUNCTION *synth)
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     synth->fdata = send(self, "alloc-function", name);
     if (!synth->fdata) return self.done(nullptr);
     synth->fdata->function_data = synth;
@@ -177,8 +169,7 @@ ZL_METHOD(GenMesh, "make-synthetic-function", genmesh_make_synthetic_function, 0
 
 extern "C" void *genmesh_remove_synth_functions()
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     while (self->synthfunctions->head) {
         auto *synth = static_cast<SYNTH_FUNCTION *>(g_list_rem_head(self->synthfunctions));
         GENMESH_FDATA *function = synth->fdata;

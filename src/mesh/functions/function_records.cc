@@ -15,8 +15,7 @@ namespace
 
 template <class Function> void *alloc_function(const char *name)
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     auto *function = new_record<Function>();
     function->name = g_strdup(name ? name : "");
     return self.done(function);
@@ -24,8 +23,7 @@ template <class Function> void *alloc_function(const char *name)
 
 template <class Function> void *free_function(Function *function)
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     if (!function) return self.done(nullptr);
     g_strfree(function->name);
     free_record(function);
@@ -57,8 +55,7 @@ template <class Element> double def_get_element_estimate(Element *, void *)
 
 template <class Element, class Function> void *copy_function(Function *copy, const Function *source)
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     if (!send(self, "^copy-function", copy, source)) return self.done(nullptr);
     const auto take = [&](auto callback, auto *otherwise) {
         copy->*callback = source->*callback ? source->*callback : otherwise;
@@ -118,8 +115,7 @@ template <class Function>
 void *copy_mod_fdata(GENMESH_FDATA **place, const GENMESH_FDATA *source, FSEL_F *saved_f,
                      FSEL_F new_f, FSEL_BOUNDS *saved_bounds, FSEL_BOUNDS new_bounds, int *size)
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     *saved_f = source->f;
     if (!place) return self.done();
     if (*size < int(sizeof(Function))) {
@@ -149,8 +145,7 @@ void *copy_mod_fdata(GENMESH_FDATA **place, const GENMESH_FDATA *source, FSEL_F 
 /// Fills a function's record from a template, apart from its name and its place in f_data.
 extern "C" void *genmesh_copy_function(GENMESH_FDATA *copy, const GENMESH_FDATA *source)
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     if (!copy || !source) return self.fail("genmesh_copy_function: no function");
     copy->dimension_of_value = source->dimension_of_value;
     copy->continuous_data = source->continuous_data;
@@ -238,8 +233,7 @@ ZL_METHOD(HPMesh2d, "free-function", hpmesh2d_free_function, 0);
 
 extern "C" void *hpmesh2d_copy_function(F_HPDATA2D *copy, const F_HPDATA2D *source)
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     if (!send(self, "^copy-function", copy, source)) return self.done(nullptr);
     copy->hp_data = source->hp_data;
     copy->get_edge_estimate = source->get_edge_estimate;

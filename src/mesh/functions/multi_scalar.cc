@@ -93,8 +93,7 @@ double mscalar_get_element_estimate(void *element, void *data)
 
 template <class Element, class Function> void *init_mscalar_function(Function *record)
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     auto *function = reinterpret_cast<GENMESH_FDATA *>(record);
     function->f = mscalar_f;
     function->f_el_info = mscalar_f_el_info;
@@ -195,16 +194,14 @@ void zl::read_multi_scalar_settings()
 
 extern "C" void *genmesh_get_rclist()
 {
-    Self<CLASS> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_both);
     return self.done(inherited_settings());
 }
 ZL_METHOD(GenMesh, "get-rclist", genmesh_get_rclist, 0);
 
 extern "C" void *genmesh_resource(RC_ITEM *item, G_LIST *list)
 {
-    Self<CLASS> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_both);
     if (item->type == RC_GROUP && strcmp(item->identifier, "multi_scalar") == 0) {
         read_multi_scalar_settings();
         auto *spec = new_record<MSCALAR_SPEC>();
@@ -223,8 +220,7 @@ ZL_METHOD(GenMesh, "resource", genmesh_resource, 0);
 // The name of a function comes before its components.
 extern "C" void *genmesh_resource_mscalar(RC_ITEM *item, void *data)
 {
-    Self<CLASS> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_both);
     auto *spec = static_cast<MSCALAR_SPEC *>(data);
     const std::string_view key = item->identifier;
     const char *text = item->type == RC_STRING ? static_cast<const char *>(item->value) : nullptr;

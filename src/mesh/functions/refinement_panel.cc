@@ -63,8 +63,7 @@ public:
     // The body of the project's update method.
     void *update(INSTANCE *object)
     {
-        Self<PROJECT> self(on_instance);
-        if (!self) return self.refuse();
+        ZL_RECEIVER(PROJECT);
         if (group) show(find_in<Mesh>(object, mesh_class<Mesh>()));
         return self.done();
     }
@@ -123,8 +122,7 @@ RefinementPanel<GENMESH3D> panel_3d;
 
 void *use_project(const char *name)
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, on_both);
     g_project_use(name, g_batch_mode);
     return self.done();
 }

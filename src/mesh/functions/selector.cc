@@ -163,20 +163,12 @@ int g_xdr_genmesh_function_selector(XDR *xdrs, GENMESH *mesh)
     return xdrs->x_op == XDR_DECODE ? read_slots(xdrs, mesh, version) : write_slots(xdrs, mesh);
 }
 
-/// Takes the names of slots in the order of preference, ended by NULL, and returns the function of
-/// the first that has one, or NULL. The slot create_slot, unless that is NULL, is made if it is
-/// missing, so that the panel offers it. The record belongs to the mesh, and is valid until the
-/// mesh's functions or slots change.
-extern "C" void *genmesh_get_function(const char *create_slot, ...)
+static void *get_function(const char *create_slot, va_list names)
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     std::optional<GENMESH_FDATA *> function;
-    va_list names;
-    va_start(names, create_slot);
     for (const char *name; !function && (name = va_arg(names, const char *));)
         function = function_of_slot(self, name);
-    va_end(names);
 
     if (create_slot && self->slots && !slot_named(self, create_slot)) {
         g_list_push_iter(self->slots);
@@ -186,14 +178,27 @@ extern "C" void *genmesh_get_function(const char *create_slot, ...)
     }
     return self.done(function.value_or(nullptr));
 }
+
+/// Takes the names of slots in the order of preference, ended by NULL, and returns the function of
+/// the first that has one, or NULL. The slot create_slot, unless that is NULL, is made if it is
+/// missing, so that the panel offers it. The record belongs to the mesh, and is valid until the
+/// mesh's functions or slots change.
+extern "C" void *genmesh_get_function(const char *create_slot, ...)
+{
+    va_list names;
+    va_start(names, create_slot);
+    void *function =
+        guarded("genmesh_get_function", [&] { return get_function(create_slot, names); });
+    va_end(names);
+    return function;
+}
 ZL_METHOD(GenMesh, "get-function", genmesh_get_function, 0);
 
 /// Selects the function of a name for a slot, which is made if it is missing. The function need not
 /// exist yet. NULL and "none" leave the choice to the next slot that a display asks for.
 extern "C" void *genmesh_select_function(const char *slot_name, const char *function)
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     if (!slot_name) return self.fail("mesh_select_function: cannot select function for NULL slot");
     if (!self->slots->head) append_slot(self, "default", nullptr);
     if (FSEL_SLOT *slot = slot_named(self, slot_name))
@@ -209,8 +214,7 @@ ZL_METHOD(GenMesh, "select-function", genmesh_select_function, changes);
 /// target keeps its own modifiers if it has the same slots and functions already.
 extern "C" void *genmesh_copy_function_selector(GENMESH *target)
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     if (!target) return self.fail("genmesh_copy_function_selector: no target");
     if (target == self) return self.done();
     if (!choose_alike(self, target)) {
@@ -229,8 +233,7 @@ ZL_METHOD(GenMesh, "copy-function-selector", genmesh_copy_function_selector, 0);
 /// Removes all slots.
 extern "C" void *genmesh_clear_function_selector()
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     remove_slots(self);
     show_modifier(self);
     return self.done();

@@ -249,8 +249,7 @@ void g_genmesh_reread_functions(GENMESH *mesh)
 /// Makes the slot at a position, from 0, the current one.
 extern "C" void *genmesh_set_fsel_slot(int position)
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     for (void *slot = g_list_first(self->slots); slot && position > 0; position--)
         slot = g_list_next(self->slots);
     show_functions(self);
@@ -262,8 +261,7 @@ ZL_PROJECT_METHOD("uif-gm", GenMesh, "set-fsel-slot", genmesh_set_fsel_slot, 0);
 /// Gives the current slot the function at a position of the function list; "none" beyond its end.
 extern "C" void *genmesh_set_fsel_name(int position)
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     select_by_position(self, position);
     if (!g_batch_mode) {
         MANAGER *manager = send(Manager, "get-stdmgr");
@@ -278,8 +276,7 @@ ZL_PROJECT_METHOD("uif-gm", GenMesh, "set-fsel-name", genmesh_set_fsel_name, cha
 /// Gives the current slot a modifier: FSEL_NONE, FSEL_LOG or FSEL_FUNCTION.
 extern "C" void *genmesh_set_fsel_modifier(int type)
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     if (FSEL_SLOT *slot = current_slot(self)) {
         set_slot_type(self, &slot->modifier, type);
         show_modifier(self);
@@ -293,8 +290,7 @@ ZL_PROJECT_METHOD("uif-gm", GenMesh, "set-fsel-modifier", genmesh_set_fsel_modif
 /// Describes the function of the current slot in a box.
 extern "C" void *genmesh_show_function()
 {
-    Self<GENMESH> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH);
     FSEL_SLOT *slot = current_slot(self);
     GENMESH_FDATA *function = nullptr;
     if (slot) function = send(self, "get-function", nullptr, slot->slot_name, nullptr);
@@ -309,8 +305,7 @@ ZL_PROJECT_METHOD("uif-gm", GenMesh, "show-function", genmesh_show_function, MET
 
 extern "C" void *project_update_genmesh_interface(INSTANCE *object)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     if (panel.group) show_mesh(find_in<GENMESH>(object, GenMesh));
     return self.done();
 }

@@ -78,8 +78,7 @@ ZL_METHOD(Mesh3d, "display", mesh3d_display, METHOD_UPDATES);
 /// Opens the layer in which the user cuts the surface that was last drawn smoothly with planes.
 extern "C" void *genmesh3d_post_processing_send()
 {
-    Self<GENMESH3D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH3D);
     g_SetPostProcessingSurfMesh();
     return self.done();
 }

@@ -247,7 +247,7 @@ extern "C" void *genmesh3d_sp_pick_polygon()
     if (!dev) return self.fail("GenMesh3d: sp-pick-polygon: no standard graphic device");
     if (!send(Manager, "get-stdmgr"))
         return self.fail("GenMesh3d: sp-pick-polygon: cound not get standard manager");
-    Held held(static_cast<GENMESH3D *>(self));
+    Held held(self);
     std::vector<Vec3> polyline;
     int key;
     do {

@@ -117,8 +117,7 @@ void draw_surroundings(MeshFrame<GENMESH3D> &frame)
 
 template <class Step> void *take_step(Step step)
 {
-    Self<GENMESH3D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH3D);
     step();
     return self.done();
 }

@@ -219,8 +219,7 @@ ZL_METHOD(Mesh3d, "level", mesh3d_level, METHOD_UPDATES);
 /// Switches the level surfaces of every Mesh3d between smooth and flat shading.
 extern "C" void *root_level_switch_send()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     flat = !flat;
     return self.done();
 }

@@ -110,8 +110,7 @@ void report_element(HELEMENT2D *element, const GENMESH_FDATA *function)
 
 template <class Step> void *step_inspector(Step step)
 {
-    Self<GENMESH2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH2D);
     step(inspector.path);
     return self.done();
 }
@@ -258,8 +257,7 @@ private:
 // A step with a complaint needs a selected element.
 void *step_debugger(bool (Steps::*step)(), const Complaint &nothing_selected = nullptr)
 {
-    Self<GENMESH2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH2D);
     const auto &[text, expression, where] = nothing_selected;
     if (!text || !debugger.path.is_empty()) return self.done_if((Steps(self).*step)());
     g_errorbox(text, where.file, where.line, expression);

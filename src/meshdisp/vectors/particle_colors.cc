@@ -177,8 +177,7 @@ Control particles::color_scale_button()
 
 extern "C" void *ruler_switch_angemeldet_colors()
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     colors_made = 0;
     return self.done();
 }
@@ -186,8 +185,7 @@ ZL_METHOD(Ruler, "switch-angemeldet-colors", ruler_switch_angemeldet_colors, 0);
 
 extern "C" void *input_input_value_edited()
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     const bool is_wrong = color_number < 0 || color_number >= components;
     if (is_wrong) color_number = 0;
     show_component();
@@ -198,8 +196,7 @@ ZL_METHOD(Input, "input-value-edited", input_input_value_edited, 0);
 
 extern "C" void *button_save_colors()
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     const bool is_written = replace_file(path().c_str(), [](const char *name) {
         XDR *file = g_xdr_open_file(name, omWrite);
         if (!file) return false;
@@ -214,8 +211,7 @@ ZL_METHOD(Button, "save-colors", button_save_colors, 0);
 // Nothing changes unless the whole file can be read.
 extern "C" void *button_read_colors()
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     XDR *file = g_xdr_open_file(path().c_str(), omRead);
     if (!file) {
         g_errorbox("Error reading file.", __FILE__, __LINE__, "0");

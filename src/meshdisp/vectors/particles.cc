@@ -215,8 +215,7 @@ ZL_METHOD(GenMesh2d, "multidim-disp", genmesh2d_multidim_disp, METHOD_UPDATES);
 // itself cannot do that.
 extern "C" void *genmesh2d_multidim_probe()
 {
-    Self<GENMESH2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GENMESH2D);
     if (!send(self, "find-method", "point-probe-send")) g_project_add("probe");
     if (send(self, "find-method", "point-probe-send"))
         return self.done(send(self, "point-probe-send"));

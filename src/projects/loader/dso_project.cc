@@ -12,8 +12,7 @@ namespace
 // The body of a list's method: closes the list, and acts on what the user chose.
 void *act_on_choice(int (*action)(const char *path), const char *expression)
 {
-    Self<XLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(XLIST);
     g_hide_layer(reinterpret_cast<ITEM *>(static_cast<XLIST *>(self)));
     if (!self->result || action(std::string(self->result).c_str())) return self.done();
     g_errorbox("", __FILE__, __LINE__, expression);
@@ -50,8 +49,7 @@ ZL_PROJECT_METHOD("dso", XList, "remove-dso", xlist_remove_dso, 0);
 
 extern "C" void *xlist_get_removable_dsos()
 {
-    Self<XLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(XLIST);
     send(self, "remove-list");
     for (const DSO_ENTRY &module : open_modules())
         if (module.extra_uses > 0 || module.code.symbol("g_lib_exit"))
@@ -62,8 +60,7 @@ ZL_PROJECT_METHOD("dso", XList, "get-removable-dsos", xlist_get_removable_dsos, 
 
 extern "C" void *button_list_dsos()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     std::string text;
     for (const DSO_ENTRY &module : open_modules()) {
         if (!text.empty()) text += '\n';
@@ -77,8 +74,7 @@ ZL_PROJECT_METHOD("dso", Button, "list-dsos", button_list_dsos, 0);
 
 extern "C" void *button_rescan_dsos()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     g_rescan_libs();
     return self.done();
 }

@@ -237,8 +237,7 @@ void forget_path_if_loaded(PROJECT *project)
 
 extern "C" void *project_load_dso()
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     if (!self->load_descriptor) return self.fail("project_load_dso: NULL load descriptor");
     g_load_lib(std::string(self->load_descriptor).c_str(), 1);
     forget_path_if_loaded(self);
@@ -248,8 +247,7 @@ ZL_METHOD(Project, "load-dso", project_load_dso, 0);
 
 extern "C" void *project_load_dso_include()
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     if (!self->load_descriptor) return self.fail("project_load_dso: NULL load descriptor");
     const std::string path = self->load_descriptor;
     if (!g_load_lib(path.c_str(), 0)) return self.fail("project_load_dso_include: load failed");

@@ -50,8 +50,7 @@ std::vector<Rebinding> *rebindings; // of the replacement that is under way, whi
 extern "C" void *project_replace_method(CLASS *isa, const char *name, ZL_CODE *slot, int is_added,
                                         void *const *handles)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     const std::string function = method_to_function(isa, name);
     ZL_CODE from = SharedObject(handles[0]).symbol<void()>(function.c_str());
     ZL_CODE to = SharedObject(handles[1]).symbol<void()>(function.c_str());
@@ -71,8 +70,7 @@ ZL_PROJECT_METHOD("dso", Project, "replace-method", project_replace_method, 0);
 /// of the same name in the second one.
 extern "C" void *project_replace_methods(void *old_handle, void *new_handle)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     void *handles[2] = {old_handle, new_handle};
     return self.done(send(self, "enumerate-methods", "replace-method", handles));
 }
@@ -82,8 +80,7 @@ ZL_PROJECT_METHOD("dso", Project, "replace-methods", project_replace_methods, 0)
 /// that method, both with `argument`. The project keeps its object.
 extern "C" void *project_replace_all(void *, void *handle, void *argument)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     constexpr const char *failure = "project_replace_all: can't replace setup method";
     const char *setup = self->setup_method;
     if (!names_method(setup) || !handle) return self.fail(failure);

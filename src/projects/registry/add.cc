@@ -79,8 +79,7 @@ void show_imprint(const PROJECT *project, MANAGER *manager)
 /// chain that is on show. Undone by "remove".
 extern "C" void *project_add()
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     if (!send(self, "use", 0)) return self.done(nullptr);
     self->add_count++;
     if (names_method(self->add_method)) send_stored(self, self->add_method);
@@ -97,8 +96,7 @@ ZL_METHOD(Project, "add", project_add, 0);
 /// Undoes one "add". The project's object stays in its scene.
 extern "C" void *project_remove()
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     if (self->add_count == 0) return self.fail("project_remove: add count zero");
     self->add_count--;
     send(self, "unuse");
@@ -110,8 +108,7 @@ ZL_METHOD(Project, "remove", project_remove, 0);
 // before there is an object.
 extern "C" void *project_do_add(INSTANCE *current)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     MANAGER *manager = standard_manager;
     if (!manager || !current) return self.done(nullptr);
     send(manager, "remove-cross-depend", self, "do-add");
@@ -174,8 +171,7 @@ void serve_list(XLIST *list, bool adds)
 
 extern "C" void *xlist_add_project()
 {
-    Self<XLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(XLIST);
     serve_list(self, true);
     return self.done();
 }
@@ -183,8 +179,7 @@ ZL_METHOD(XList, "add-project", xlist_add_project, 0);
 
 extern "C" void *xlist_remove_project()
 {
-    Self<XLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(XLIST);
     serve_list(self, false);
     return self.done();
 }

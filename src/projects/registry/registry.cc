@@ -53,8 +53,7 @@ bool make_lists(PROJECT *project)
 /// project that waits for its module: that one is completed.
 extern "C" void *project_new_instance(const char *name, const char *setup_method, int hidden)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (!setup_method) return self.fail("project_new_instance: setup method missing");
     PROJECT *project = project_named(name);
     if (project && !(project->flags & PROJECT_ON_DEMAND)) {
@@ -79,8 +78,7 @@ ZL_METHOD(Project, "new-instance", project_new_instance, 0);
 extern "C" void *project_load_on_demand(const char *name, const char *descriptor,
                                         const char *load_method, int hidden)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (!load_method) return self.fail("project_load_on_demand: load method missing");
     if (project_named(name)) return self.done(nullptr);
     PROJECT *project = send(self, "new-instance", name, load_method, hidden);
@@ -93,8 +91,7 @@ ZL_METHOD(Project, "load-on-demand", project_load_on_demand, 0);
 
 extern "C" void *project_free()
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     return self.fail("project_free: can't be done at the moment");
 }
 ZL_METHOD(Project, "free", project_free, 0);
@@ -102,8 +99,7 @@ ZL_METHOD(Project, "free", project_free, 0);
 /// Takes the project out of the list "add project".
 extern "C" void *project_hide()
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     self->flags |= PROJECT_HIDDEN;
     return self.done();
 }
@@ -112,8 +108,7 @@ ZL_METHOD(Project, "hide", project_hide, 0);
 /// Offers the project in the list "add project".
 extern "C" void *project_show()
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     self->flags &= ~PROJECT_HIDDEN;
     return self.done();
 }
@@ -124,8 +119,7 @@ ZL_METHOD(Project, "show", project_show, 0);
 /// installed now, and `argument`.
 extern "C" void *project_enumerate_methods(const char *callback, void *argument)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     if (!callback) return self.fail("project_enumerate_methods: no method given");
     if (names_method(self->setup_method))
         if (const METHOD *setup = send(self, "find-method", self->setup_method)) {
@@ -145,8 +139,7 @@ ZL_PROJECT_METHOD("dso", Project, "enumerate-methods", project_enumerate_methods
 
 void *project_setup_undo()
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     g_errorbox("not yet implemented", __FILE__, __LINE__, "0");
     return self.done(nullptr);
 }
@@ -176,8 +169,7 @@ int g_insert_projects()
 
 void *zl::set_up_declared(void (*describe)(ProjectSetup &))
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     if (!send(self, "setup", PJ_END)) return self.done(nullptr);
     ProjectSetup project(self);
     for (auto each = __start_zl_project_methods; each != __stop_zl_project_methods; each++)

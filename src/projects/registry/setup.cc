@@ -327,20 +327,25 @@ bool begin_setup(PROJECT *project, const char *function)
     return true;
 }
 
+void *set_up(int tag, va_list &values)
+{
+    ZL_RECEIVER(PROJECT);
+    if (!begin_setup(self, "project_setup")) return self.done(nullptr);
+    TagReader(self, values).read_from(tag);
+    return self.done();
+}
+
 } // namespace
 
 /// Describes the project by a list of tags (PJ_TAG) that ends with PJ_END. Sent once, by the
 /// project's set-up method. Tags with mistakes are reported and left out.
 extern "C" void *project_setup(int tag, ...)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
-    if (!begin_setup(self, "project_setup")) return self.done(nullptr);
     va_list values;
     va_start(values, tag);
-    TagReader(self, values).read_from(tag);
+    void *project = guarded("project_setup", [&] { return set_up(tag, values); });
     va_end(values);
-    return self.done();
+    return project;
 }
 ZL_METHOD(Project, "setup", project_setup, 0);
 
@@ -351,8 +356,7 @@ extern "C" void *project_set(const char *const *required, const CLASS_DESCR *cla
                              const char *init_method, const char *exit_method,
                              const char *add_method, INSTANCE *object, const char *remark)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     if (!begin_setup(self, "project_set")) return self.done(nullptr);
     ProjectSetup setup(self);
     for (; required && *required; required++) setup.needs(*required);
@@ -375,8 +379,7 @@ ZL_METHOD(Project, "set", project_set, 0);
 /// Gives the project an item for a page of the options. It is shown at once when the others are.
 extern "C" void *project_add_item_for_opt(ITEM *item, int page)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     if (!item) return self.fail("project_add_item: NULL pointer for item");
     const ItemEntry *entry = append_item(self, item, nullptr, page);
     if (self->flags & PROJECT_ITEMS_SHOWN) show_item(*entry);
@@ -387,8 +390,7 @@ ZL_METHOD(Project, "add-item-for-opt", project_add_item_for_opt, 0);
 /// Gives the project an item for the first page of the options.
 extern "C" void *project_add_item(ITEM *item)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     return self.done(send(self, "add-item-for-opt", item, -1));
 }
 ZL_METHOD(Project, "add-item", project_add_item, 0);
@@ -396,8 +398,7 @@ ZL_METHOD(Project, "add-item", project_add_item, 0);
 /// Answers the item that was made from a BUTTON_DESCR or RULER_DESCR row, or NULL.
 extern "C" void *project_get_item_for_descr(const void *row)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     for (const ItemEntry *entry : entries<ItemEntry>(self->items))
         if (row && entry->row == row) return self.done(entry->item);
     return self.done(nullptr);
@@ -408,8 +409,7 @@ ZL_METHOD(Project, "get-item-for-descr", project_get_item_for_descr, 0);
 /// scene.
 extern "C" void *project_set_object(INSTANCE *object)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     if (!object) return self.fail("project_set_object: NULL object given");
     if (object != self->object) self->object_placed = 0;
     watch(self->object, object);

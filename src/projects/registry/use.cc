@@ -214,8 +214,7 @@ void zl::show_item(const ItemEntry &entry)
 /// and shows its items unless `quiet` is set. Uses are counted.
 extern "C" void *project_use(int quiet)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     if (!set_up(self)) return self.done(nullptr);
     use_required(self, quiet);
     const bool is_first = self->use_count == 0;
@@ -235,8 +234,7 @@ ZL_METHOD(Project, "use", project_use, 0);
 /// Undoes one "use". After the last one the items and methods are gone; classes and add-ons stay.
 extern "C" void *project_unuse()
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     if (self->use_count == 0) return self.fail("project_unuse: use count zero");
     if (--self->use_count == 0) {
         if (names_method(self->exit_method)) send_stored(self, self->exit_method);

@@ -25,8 +25,7 @@ std::string driver_list(CLASS *device_class)
 
 extern "C" void *project_about_add()
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     char *description = nullptr;
     if (GRAPHICDEVICE *device = graphic_device()) send(device, "get-info-string", &description);
     const time_t built = G_HEADER_TIMESTAMP;

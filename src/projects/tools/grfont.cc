@@ -56,8 +56,7 @@ GROUP *panel(PROJECT *project)
 
 void *project_grfont_rescan_fonts(int)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     GRAPHICDEVICE *dev = selector ? graphic_device() : nullptr;
     if (!dev) return self.done(nullptr);
     for (ITEM *item : {selector, finder, editor}) send(item, "set-instance", dev);
@@ -69,8 +68,7 @@ void *project_grfont_rescan_fonts(int)
 /// Draws texts with the font whose name stands in the panel's field.
 extern "C" void *graphicdevice_set_edited_font()
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     StandardDevice standard(self);
     self->attribute(G_MODE_SET, G_FONT, editstr);
     return self.done();
@@ -80,8 +78,7 @@ ZL_PROJECT_METHOD("grfont", GraphicDevice, "set-edited-font", graphicdevice_set_
 /// Draws texts with a font of the panel's list, counted from 0. NULL when there is none.
 extern "C" void *graphicdevice_choose_font(int number)
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     if (size_t(number) >= fonts.size()) return self.done(nullptr);
     current_number = number;
     snprintf(editstr, sizeof editstr, "%s", fonts[number].c_str());
@@ -93,8 +90,7 @@ ZL_PROJECT_METHOD("grfont", GraphicDevice, "choose-font", graphicdevice_choose_f
 /// Chooses the next font whose name fits the pattern in the panel, or the present one again.
 extern "C" void *graphicdevice_find_font()
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     if (fonts.empty() || !selector) return self.done(nullptr);
     size_t number = current_number;
     do number = (number + 1) % fonts.size();
@@ -107,8 +103,7 @@ ZL_PROJECT_METHOD("grfont", GraphicDevice, "find-font", graphicdevice_find_font,
 /// Lists the fonts of the X server anew, and shows the one that the device uses.
 extern "C" void *graphicdevice_rescan_fonts()
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     if (!selector) return self.done(nullptr);
     fonts = fonts_of_display();
     current_number = 0;

@@ -70,8 +70,7 @@ void add_members(HELP_LAYER *layer)
 
 extern "C" void *help_layer_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     HELP_LAYER *layer = send(self, "^new-instance", name);
     if (!layer) return self.fail("");
     layer->history = send(G_List, "new-instance", "history");
@@ -87,8 +86,7 @@ ZL_PROJECT_METHOD("help", Help_Layer, "new-instance", help_layer_new_instance, 0
 
 extern "C" void *help_layer_free()
 {
-    Self<HELP_LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(HELP_LAYER);
     for (View *view : entries<View>(self->history)) delete view;
     for (char *text : entries<char>(self->texts)) g_strfree(text);
     self->text = nullptr;
@@ -101,8 +99,7 @@ ZL_PROJECT_METHOD("help", Help_Layer, "free", help_layer_free, 0);
 /// Shows a text, and keeps a copy of it in the history.
 extern "C" void *help_layer_add_text(const char *title, const char *text)
 {
-    Self<HELP_LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(HELP_LAYER);
     if (!title || !text) return self.fail("help_layer_add_text: NULL text");
     send(self, "add-view", stored(self, title), stored(self, text), 0);
     return self.done();
@@ -111,8 +108,7 @@ ZL_PROJECT_METHOD("help", Help_Layer, "add-text", help_layer_add_text, 0);
 
 extern "C" void *help_layer_add_view(const char *title, const char *text, int scroll)
 {
-    Self<HELP_LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(HELP_LAYER);
     const View *shown = view_on_show(self);
     if (shown && text == self->text) {
         if (title == shown->title && scroll == self->scroll) return self.done(nullptr);
@@ -135,8 +131,7 @@ ZL_PROJECT_METHOD("help", Help_Layer, "add-view", help_layer_add_view, 0);
 
 extern "C" void *help_layer_set_view(View *view)
 {
-    Self<HELP_LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(HELP_LAYER);
     View *shown = view_on_show(self);
     G_LIST_NODE *node = self->history->head;
     while (node && node->data != view) node = node->next;
@@ -152,8 +147,7 @@ ZL_PROJECT_METHOD("help", Help_Layer, "set-view", help_layer_set_view, 0);
 
 extern "C" void *help_layer_get_old_help()
 {
-    Self<HELP_LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(HELP_LAYER);
     int index = 0;
     for (View *view : entries<View>(self->history))
         if (index++ == self->history_position) send(self, "set-view", view);
@@ -163,8 +157,7 @@ ZL_PROJECT_METHOD("help", Help_Layer, "get-old-help", help_layer_get_old_help, 0
 
 extern "C" void *help_layer_reformat_text()
 {
-    Self<HELP_LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(HELP_LAYER);
     CONTROLDEVICE *device = control_device();
     ITEM *area = member(self, "text");
     if (!device || !area) return self.done(nullptr);
@@ -189,8 +182,7 @@ ZL_PROJECT_METHOD("help", Help_Layer, "reformat-text", help_layer_reformat_text,
 
 extern "C" void *help_layer_text_or_size_changed()
 {
-    Self<HELP_LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(HELP_LAYER);
     if (!send(self, "reformat-text")) return self.done(nullptr);
     ITEM *bar = member(self, "scroll");
     send(bar, "set-min-max", 0.0, self->line_count - 1.0);
@@ -204,8 +196,7 @@ ZL_PROJECT_METHOD("help", Help_Layer, "text-or-size-changed", help_layer_text_or
 
 extern "C" void *help_layer_calc_inter()
 {
-    Self<HELP_LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(HELP_LAYER);
     void *result = send(self, "^calc-inter");
     if (self->text) send(self, "text-or-size-changed");
     return self.done(result);
@@ -216,8 +207,7 @@ ZL_PROJECT_METHOD("help", Help_Layer, "calc-inter", help_layer_calc_inter, 0);
 
 extern "C" void *help_text_copy_text_send()
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     return self.done_if(viewer && send(self, "copy-text", viewer->text));
 }
 ZL_PROJECT_METHOD("help", Help_Text, "copy-text-send", help_text_copy_text_send, 0);
@@ -248,8 +238,7 @@ namespace
 
 void *show_in_viewer(const char *label, const char *text)
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     if (!viewer || (text && strcmp(text, "**none**") == 0)) return self.done(nullptr);
     if (static_cast<void *>(self) == viewer) label = "help layer";
     send(viewer, "add-text", help_caption(label).c_str(), text ? text : no_help_text);
@@ -267,8 +256,7 @@ void display_help_with(void *(*function)(const char *, const char *))
 
 extern "C" void *project_help_init(int)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     if (g_batch_mode) return self.done();
     display_help_with(show_in_viewer);
     if (!viewer)
@@ -279,8 +267,7 @@ extern "C" void *project_help_init(int)
 
 extern "C" void *project_help_exit()
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     if (viewer) send(viewer, "hide");
     display_help_with(item_display_help_text);
     return self.done();

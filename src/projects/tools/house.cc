@@ -221,8 +221,7 @@ TIMESCENE *tree_scene()
 
 extern "C" void *project_house_add()
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     SCENE *walls = new_scene("Walls", new_walls(), new_material({1, 1, 1}), nullptr);
     SCENE *roof = new_scene("Roof", new_roof(), new_material({1, 0, 0}), walls);
     SCENE *chimney = new_scene("Chimney", new_chimney(), new_material({0.25, 0.25, 0}), roof);

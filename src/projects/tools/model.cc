@@ -60,8 +60,7 @@ void pass_on(const void *object, MATRIX44 matrix)
 
 extern "C" void *ruler_model()
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     for (Control &control : controls) {
         if (g_vhdl_get_value_pointer(self->vhdl) != &control.value) continue;
         MATRIX44 matrix;
@@ -76,8 +75,7 @@ ZL_PROJECT_METHOD("model", Ruler, "model", ruler_model, 0);
 /// applies it to its whole series.
 extern "C" void *scene_model(MATRIX44 matrix)
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     for (SCENE *scene : chain_of(self)) {
         auto *timed =
             g_has_superclass(scene, TimeScene) ? reinterpret_cast<TIMESCENE *>(scene) : nullptr;
@@ -91,8 +89,7 @@ ZL_PROJECT_METHOD("model", Scene, "model", scene_model, changes);
 /// Applies a matrix to the points of every object of the series.
 extern "C" void *timestep_model(MATRIX44 matrix)
 {
-    Self<TIMESTEP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESTEP);
     for (INSTANCE *object = nullptr; (object = send(self, "get-next-obj", object));)
         pass_on(object, matrix);
     return self.done();
@@ -101,8 +98,7 @@ ZL_PROJECT_METHOD("model", TimeStep, "model", timestep_model, changes);
 
 extern "C" void *project_model_init(int)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     for (size_t i = 0; i < std::size(controls); i++) {
         ITEM *ruler = send(self, "get-item-for-descr", &rows[i]);
         if (!ruler || controls[i].kind != rotation) continue;
@@ -118,7 +114,7 @@ ZL_PROJECT("model", project_model_setup, offered)
     for (Control &control : controls)
         *row++ = {&control.value, control.name, {0, 0}, "model", dfDouble, -1};
     project.rulers(rows);
-    project.method(TimeScene, "model", scene_model);
+    project.method(TimeScene, "model", method_entry<scene_model>);
     project.on_init("model-init", project_model_init);
     project.version(3, 1);
 }

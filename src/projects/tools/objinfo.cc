@@ -15,8 +15,7 @@ std::string confirmed_class; // by its name, since classes can be deleted
 /// Prints the object's class, name and reference count on the standard error stream.
 extern "C" void *root_print_objinfo_send()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     fprintf(stderr, "%s %s:\nrefcount: %d\n", self->isa->name, self->name, self->refcount);
     return self.done();
 }
@@ -24,8 +23,7 @@ ZL_PROJECT_METHOD("objinfo", Root, "print-objinfo-send", root_print_objinfo_send
 
 extern "C" void *input_print_class_instances()
 {
-    Self<INPUT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INPUT);
     confirmed_class = class_name;
     if (CLASS *isa = class_named(class_name))
         send(isa, "print-instances-send");
@@ -37,8 +35,7 @@ ZL_PROJECT_METHOD("objinfo", Input, "print-class-instances", input_print_class_i
 
 extern "C" void *input_print_inst_objinfo()
 {
-    Self<INPUT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INPUT);
     const CLASS *isa = class_named(confirmed_class.c_str());
     if (!isa) return self.done();
     fprintf(stderr, "\nInstances %s of %s\n", instance_name, isa->name);

@@ -47,8 +47,7 @@ GROUP *panel()
 /// one stays and the answer is NULL.
 extern "C" void *manager_switch_grdev(CLASS *isa)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     GRAPHICDEVICE *old = self->graphic;
     if (!old || old != g_graphicdevice_internal_get_current() || old->isa == isa)
         return self.done();
@@ -69,8 +68,7 @@ ZL_PROJECT_METHOD("switch-dev", Manager, "switch-grdev", manager_switch_grdev, 0
 
 extern "C" void *manager_switch_grdev_index(int value)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (size_t(value) >= offered_classes.size()) return self.done(nullptr);
     return switch_to(offered_classes[value].c_str()) ? self.done() : self.fail("");
 }
@@ -79,8 +77,7 @@ ZL_PROJECT_METHOD("switch-dev", Manager, "switch-grdev-index", manager_switch_gr
 /// Asks on the terminal for the class of the new graphic device. "?" lists the classes.
 extern "C" void *root_switch_grdev_send()
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, on_both);
     for (char word[256];;) {
         printf("New class for standard GraphicDevice: ");
         fflush(stdout);

@@ -17,8 +17,7 @@ ZL_CLASS(MultiDisp_Param, Group, MULTIDISP_PARAM);
 
 extern "C" void *multidisp_param_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     MULTIDISP_PARAM *panel = send(self, "^new-instance", name);
     if (!panel) return self.fail("multidisp_param_new_instance: ^ failed");
     panel->hor_num = panel->ver_num = 2;
@@ -55,8 +54,7 @@ extern "C" void *multidisp_param_set_values(int columns, int rows, double min_ti
                                             double offset_x, double offset_y, double dist_x,
                                             double dist_y)
 {
-    Self<MULTIDISP_PARAM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIDISP_PARAM);
     if (columns < 1 || rows < 1)
         return self.fail("multidisp_param_new_instance: hnum and vnum must be positive");
     if (!(min_time >= 0 && min_time <= 1 && max_time >= 0 && max_time <= 1))
@@ -76,8 +74,7 @@ ZL_METHOD(MultiDisp_Param, "set-values", multidisp_param_set_values, 0);
 
 extern "C" void *multidisp_param_xdr(XDR *xdrs)
 {
-    Self<MULTIDISP_PARAM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIDISP_PARAM);
     int version = 1;
     if (!g_xdr_version(xdrs, &version)) return self.done(nullptr);
     MULTIDISP_PARAM p = *static_cast<MULTIDISP_PARAM *>(self);
@@ -147,8 +144,7 @@ bool draw_grid(TIME_OBJECT *object, const CHAIN *geometry, const char *method, d
 /// Draws the object as its class chooses: here with "geometry-disp".
 extern "C" void *time_object_display()
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     send(self, "geometry-disp");
     return self.done();
 }
@@ -157,8 +153,7 @@ ZL_METHOD(Time_Object, "display", time_object_display, METHOD_UPDATES);
 /// Displays the geometry as it is at the present time, which is kept between 0 and 1.
 extern "C" void *time_object_geometry_disp()
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     if (!self->geometry) return self.done();
     g_check_bounds(self->time, 0, 1);
     if (CHAIN *state = fetch_state(self, self->geometry, *self->time))
@@ -170,8 +165,7 @@ ZL_METHOD(Time_Object, "geometry-disp", time_object_geometry_disp, METHOD_UPDATE
 /// Displays the states at several times side by side. A panel sets which, and where.
 extern "C" void *time_object_multi_disp()
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     return self.done_if(offer(grid_settings()) && send(self, "multi-display"));
 }
 ZL_METHOD(Time_Object, "multi-disp", time_object_multi_disp, METHOD_UPDATES);
@@ -180,8 +174,7 @@ ZL_METHOD(Time_Object, "multi-disp", time_object_multi_disp, METHOD_UPDATES);
 /// geometry here.
 extern "C" void *time_object_multi_display()
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     return self.done_if(send(self, "do-multi-display", self->geometry));
 }
 ZL_METHOD(Time_Object, "multi-display", time_object_multi_display, METHOD_UPDATES);
@@ -189,8 +182,7 @@ ZL_METHOD(Time_Object, "multi-display", time_object_multi_display, METHOD_UPDATE
 /// Draws the states of a chain of series side by side.
 extern "C" void *time_object_do_multi_display(const CHAIN *geometry)
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     const MULTIDISP_PARAM *grid = grid_settings();
     return self.done_if(grid && draw_grid(self, geometry, "display", grid->dist_y));
 }
@@ -199,8 +191,7 @@ ZL_METHOD(Time_Object, "do-multi-display", time_object_do_multi_display, METHOD_
 /// "multi-disp" with "lines-disp" for each picture. Here "dist y" brings the rows closer.
 extern "C" void *time_object_multi_lines_disp()
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     MULTIDISP_PARAM *grid = grid_settings("MultiDisp Default");
     return self.done_if(offer(grid) &&
                         draw_grid(self, self->geometry, "lines-disp", -grid->dist_y));

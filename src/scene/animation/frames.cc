@@ -32,8 +32,7 @@ ZL_METHOD(Time_Object, "get-time", time_object_get_time, 0);
 /// Returns the ruler for the time of all computed animations. It belongs to the class.
 extern "C" void *time_object_get_time_ruler()
 {
-    Self<CLASS> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_both);
     if (!timeruler) // a manager takes it with it when it is freed
         watch(timeruler, new_item(Ruler, I_Name, "time_ruler", I_Var, &to_time, dfDouble, I_MinMax,
                                   0.0, 1.0, I_Scale, 1.0, I_Offset, 0.0, I_End));
@@ -45,8 +44,7 @@ ZL_METHOD(Time_Object, "get-time-ruler", time_object_get_time_ruler, 0);
 /// Sets the time of all computed animations. Their real parameters follow it.
 extern "C" void *time_object_set_time(double time)
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     *self->time = time;
     send(self, "update-time");
     return self.done();
@@ -55,8 +53,7 @@ ZL_METHOD(Time_Object, "set-time", time_object_set_time, changes);
 
 extern "C" void *time_object_update_time()
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     if (timeruler) {
         send(timeruler, "update");
         send(timeruler, "mark-side-effect");
@@ -93,8 +90,7 @@ ZL_METHOD(Time_Object, "get-time-var", time_object_get_time_var, 0);
 /// Goes to a frame and its time. The first frame follows the last.
 extern "C" void *time_object_set_frame(int frame)
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     const int frames = std::max(self->num_of_frames, 1);
     self->frame = frame = (frame % frames + frames) % frames;
     const TIMESTEP *step = series_of(self);
@@ -108,8 +104,7 @@ ZL_METHOD(Time_Object, "set-frame", time_object_set_frame, changes);
 /// Returns the receiver when the time is that of its current frame, and otherwise NULL.
 extern "C" void *time_object_is_on_frame()
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     if (!series_of(self)) return self.done(nullptr);
     const TIMESTEP *step = send(series_of(self), "get-frame", self->frame);
     if (!step) return self.fail("time_object_is_on_frame: step not found");
@@ -120,8 +115,7 @@ ZL_METHOD(Time_Object, "is-on-frame", time_object_is_on_frame, METHOD_UPDATES);
 /// Returns the step of the geometry that lies exactly at the time, or NULL.
 extern "C" void *time_object_is_on_step()
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     const TIMESTEP *start = series_of(self), *step = start;
     while (step && step->time != *self->time) step = time::next_from(start, step);
     return self.done(step);
@@ -131,8 +125,7 @@ ZL_METHOD(Time_Object, "is-on-step", time_object_is_on_step, METHOD_UPDATES);
 /// Adds a frame at the present time, and goes to it.
 extern "C" void *time_object_insert_step_send()
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     if (!self->geometry) return self.done(nullptr);
     const TIMESTEP *step = send(self->geometry, "insert-step", *self->time);
     if (!step) return self.fail("time_object_insert_step_send: can't insert geometry step");
@@ -149,8 +142,7 @@ ZL_METHOD(Time_Object, "insert-step-send", time_object_insert_step_send, changes
 /// Computes all frames, each with the parameters of its time. Returns NULL when there are none.
 extern "C" void *time_object_compute_video_send()
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     if (self->num_of_frames < 1) return self.done(nullptr);
     const int frame = self->frame;
     const double time = *self->time;
@@ -215,8 +207,7 @@ bool make_torus_knot(TIME_OBJECT *object)
 /// parameters are two winding numbers and the two radii of the torus.
 extern "C" void *time_object_compute_send()
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     if (self->num_of_frames < 1) return self.done(nullptr);
     if (std::string_view(self->name) == "torus_knot") return self.done_if(make_torus_knot(self));
     printf("time_object_compute_send: unknown object %s\n", self->name);

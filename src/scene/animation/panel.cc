@@ -49,8 +49,8 @@ ITEM *general_buttons()
 ITEM *make_panel()
 {
     ITEM *task = send(Time_Object, "get-task-button");
-    ITEM *files = task ? send(Time_Object, "get-stdin") : Reply(nullptr);
-    ITEM *frames = files ? send(Time_Object, "get-frame-buttons") : Reply(nullptr);
+    ITEM *files = task ? send(Time_Object, "get-stdin") : nullptr;
+    ITEM *frames = files ? send(Time_Object, "get-frame-buttons") : nullptr;
     if (!frames) {
         error(!task    ? "time_object_get_panel: no task button"
               : !files ? "time_object_get_panel: no io buttons"
@@ -69,8 +69,7 @@ ITEM *make_panel()
 
 void *step_frames(int step, const char *complaint)
 {
-    Self<CLASS> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_both);
     TIME_OBJECT *object = object_on_show();
     if (!object) return self.fail(complaint);
     send(object, "set-frame", object->frame + step);
@@ -154,8 +153,7 @@ ZL_METHOD(Time_Object, "get-display-layer", time_object_get_display_layer, 0);
 /// Makes the panel show the animation below the manager's current object.
 extern "C" void *time_object_update_panel()
 {
-    Self<CLASS> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_both);
     if (g_batch_mode) return self.done();
     if (!to_group) return self.done(nullptr);
     if (!standard_manager) return self.fail("time_object_update_panel: no manager");
@@ -176,8 +174,7 @@ ZL_METHOD(Time_Object, "update-panel", time_object_update_panel, 0);
 
 extern "C" void *time_object_update_task()
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     if (task_button && self->task) send(task_button, "set-value", self->task);
     if (task_button && !self->task) send(task_button, "set-label", "TASK: None");
     return self.done();
@@ -186,8 +183,7 @@ ZL_METHOD(Time_Object, "update-task", time_object_update_task, 0);
 
 extern "C" void *time_object_update_frame()
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     if (!framenumber) return self.done();
     const int frames = self->num_of_frames;
     number = frames ? self->frame + 1 : 0;
@@ -215,8 +211,7 @@ ZL_METHOD(Time_Object, "previous-frame", time_object_previous_frame, 0);
 
 extern "C" void *input_change_frame()
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     TIME_OBJECT *object = object_on_show();
     if (!object) return self.fail("input_change_frame: no timeobject");
     send(object, "set-frame", std::min(std::max(number, 1), object->num_of_frames) - 1);
@@ -232,8 +227,7 @@ namespace
 // Modules may give the class these methods.
 void *tell_class_if_known(const char *message)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     if (!g_batch_mode && send(Time_Object, "find-method", message))
         send_stored(Time_Object, message);
     return self.done();
@@ -242,7 +236,7 @@ void *tell_class_if_known(const char *message)
 ITEM *connected_panel()
 {
     MANAGER *manager = send(Manager, "get-stdmgr");
-    ITEM *panel = manager ? send(Time_Object, "get-panel") : Reply(nullptr);
+    ITEM *panel = manager ? send(Time_Object, "get-panel") : nullptr;
     if (!panel) {
         error(manager ? "project_to_setup: no timeobject panel" : "project_to_setup: no manager");
         return nullptr;

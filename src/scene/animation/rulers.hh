@@ -61,8 +61,7 @@ template <class Record, class... Arguments>
 void *tell_rulers(std::vector<void *> (*rulers_of)(const Record *), const char *message,
                   Arguments... arguments)
 {
-    Self<Record> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Record);
     for (void *ruler : rulers_of(self)) send(ruler, message, arguments...);
     return self.done();
 }

@@ -94,8 +94,7 @@ int g_time_parm_get_data(FILE *input, TIME_PARM *parm, const char *name, const c
 /// a slash or is empty, and computes all frames. After a mistake in it the object is as it was.
 extern "C" void *time_object_read_data(const char *directory)
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     FILE *file;
     if (!g_open_input_file(&file, self->name, directory, "to"))
         return self.fail("time_object-read-data: can't open inputfile\n");
@@ -126,8 +125,7 @@ ZL_METHOD(Time_Object, "read-data", time_object_read_data, changes);
 /// Returns the pattern of the task files of the receiver's class. Each subclass has its own.
 extern "C" void *time_object_get_extension()
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     if (self->isa == Time_Object) return self.done("*.to");
     fprintf(stderr, "ERROR: method get-extension needed for class %s\n", self->isa->name);
     return self.done(nullptr);
@@ -136,8 +134,7 @@ ZL_METHOD(Time_Object, "get-extension", time_object_get_extension, METHOD_UPDATE
 
 extern "C" void *time_object_write_in()
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     printf("time_object_write_in: not implemented yet\n");
     return self.done();
 }
@@ -171,8 +168,7 @@ void read_chosen_file(const FILELIST *list)
 // Lists the files that the current object can read.
 extern "C" void *filelist_create_read_in()
 {
-    Self<FILELIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FILELIST);
     INSTANCE *object = current_object();
     const char *pattern = nullptr;
     if (object && send(object, "find-method", "get-extension"))
@@ -191,8 +187,7 @@ ZL_METHOD(FileList, "create-read-in", filelist_create_read_in, 0);
 
 extern "C" void *filelist_read_in()
 {
-    Self<FILELIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FILELIST);
     if (self->result) read_chosen_file(self);
     send(self, "remove-list");
     g_hide_layer(as_item(self));

@@ -36,8 +36,7 @@ void drop_states(TIME_OBJECT *object)
 /// Returns a new object without frames. Its name is that of its task file.
 extern "C" void *time_object_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     TIME_OBJECT *object = send(self, "^new-instance", name);
     if (!object) return self.fail("Can't create time_object instance");
     object->allowed_tasks = G_TASK_GEOMETRY;
@@ -50,8 +49,7 @@ ZL_METHOD(Time_Object, "new-instance", time_object_new_instance, 0);
 // Subclasses have sent themselves "list-free" for their own parts.
 extern "C" void *time_object_free()
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     drop_states(self);
     give_back_part(std::exchange(self->geometry, nullptr));
     refer(self->time_parm, nullptr);
@@ -63,8 +61,7 @@ ZL_METHOD(Time_Object, "free", time_object_free, 0);
 /// Makes the chain that takes the state of the geometry.
 extern "C" void *time_object_list_alloc()
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     refer(self->object, nullptr);
     self->object = send(Chain, "new-instance", "inter");
     return self.done_if(self->object);
@@ -74,8 +71,7 @@ ZL_METHOD(Time_Object, "list-alloc", time_object_list_alloc, changes);
 /// Frees geometry, frames and parameters. Copies keep the parameters that they shared.
 extern "C" void *time_object_list_free()
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     drop_states(self);
     refer(self->geometry, nullptr);
     if (self->time_parm && self->time_parm->refcount > 0) refer(self->time_parm, nullptr);
@@ -95,8 +91,7 @@ namespace
 
 void *copy_receiver(bool is_hard, TIME_OBJECT *target)
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     if (target == self) return self.done();
     TIME_OBJECT *copy = is_hard ? send(self, "^hardcopy") : send(self, "^softcopy", target);
     if (!copy) return self.fail("cannot create new time_object");
@@ -138,8 +133,7 @@ ZL_METHOD(Time_Object, "hardcopy", time_object_hardcopy, METHOD_UPDATES);
 /// Subclasses with several tasks switch to it.
 extern "C" void *time_object_set_task(int task)
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     if (!(task & self->allowed_tasks)) return self.done(nullptr);
     send(self, "update-task");
     return self.done();
@@ -149,8 +143,7 @@ ZL_METHOD(Time_Object, "set-task", time_object_set_task, changes);
 /// Passes "set-task" on to the first computed animation in the tree from here.
 extern "C" void *treeobject_set_task(int task)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     TIME_OBJECT *object = send(self, "find-object", Time_Object);
     if (!object) return self.fail("instance_set_task: no timeobject");
     return self.done(send(object, "set-task", task));
@@ -162,8 +155,7 @@ ZL_METHOD(TreeObject, "set-task", treeobject_set_task, 0);
 /// Empties the objects of all frames, and drops all series but the first.
 extern "C" void *time_object_reset_send()
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     if (self->geometry) send(self->geometry, "reset-send");
     return self.done();
 }
@@ -173,8 +165,7 @@ ZL_METHOD(Time_Object, "reset-send", time_object_reset_send, changes);
 /// undo that.
 extern "C" void *time_object_merge_send()
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     if (!self->geometry) return self.done();
     if (self->geometry->object) printf("object = %s\n", self->geometry->object->name);
     send(self->geometry, "merge-send");
@@ -186,8 +177,7 @@ ZL_METHOD(Time_Object, "merge-send", time_object_merge_send, changes);
 /// Merges all series, and closes the objects of all frames.
 extern "C" void *time_object_close_send()
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     if (!self->geometry) return self.done();
     if (self->geometry->next_scene) {
         printf("time_object_close_send: applying merge first\n");
@@ -204,8 +194,7 @@ ZL_METHOD(Time_Object, "close-send", time_object_close_send, changes);
 /// Switches the rulers of the parameters off, or on again.
 extern "C" void *time_object_switch_comp_send()
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     if (self->time_parm) send(self->time_parm, "switch-send");
     return self.done();
 }
@@ -214,8 +203,7 @@ ZL_METHOD(Time_Object, "switch-comp-send", time_object_switch_comp_send, changes
 /// Transforms the objects of all frames.
 extern "C" void *time_object_model(const MATRIX44 matrix)
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     if (self->geometry) send(self->geometry, "model", matrix);
     return self.done();
 }
@@ -225,8 +213,7 @@ ZL_PROJECT_METHOD("model", Time_Object, "model", time_object_model, changes);
 /// nothing has been computed.
 extern "C" void *time_object_make_tree_send()
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     if (!self->geometry || !self->object) return self.done(nullptr);
     refer(self->tree, nullptr);
     self->tree = send(TimeScene, "new-instance", "to");
@@ -242,8 +229,7 @@ ZL_METHOD(Time_Object, "make-tree-send", time_object_make_tree_send, changes);
 /// Deletes the time scene that "make-tree-send" has made.
 extern "C" void *time_object_delete_tree_send()
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     if (!self->tree) return self.done();
     refer(self->tree, nullptr);
     tell_tree_changed();
@@ -254,8 +240,7 @@ ZL_METHOD(Time_Object, "delete-tree-send", time_object_delete_tree_send, changes
 // Display methods go to the state at the present time, all others to the geometry.
 extern "C" void *time_object_universal(const char *message)
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     const char *name = g_strip_method(message);
     if (!self->geometry)
         printf("to_universal: no geometry for method %s\n", name);
@@ -273,8 +258,7 @@ ZL_METHOD(Time_Object, "universal", time_object_universal, changes);
 extern "C" void *time_object_get_bnd_box(double *x_min, double *x_max, double *y_min, double *y_max,
                                          double *z_min, double *z_max)
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     const bool was_drawn = self->object && self->object->object;
     if (!was_drawn && self->geometry) fetch_state(self, self->geometry, *self->time);
     if (self->object) send(self->object, "get-bnd-box", x_min, x_max, y_min, y_max, z_min, z_max);
@@ -284,8 +268,7 @@ ZL_METHOD(Time_Object, "get-bnd-box", time_object_get_bnd_box, METHOD_UPDATES);
 
 extern "C" void *time_object_follow(void **links, char *marks)
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     send(self, "^follow", links, marks);
     auto lead = [=](int direction, void *part, char mark) {
         links[direction] = part;
@@ -301,8 +284,7 @@ ZL_METHOD(Time_Object, "follow", time_object_follow, METHOD_UPDATES);
 
 extern "C" void *time_object_get_info(INSTANCE *list)
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     send(self, "^get-info", list);
     InfoLines add(list);
     add(format("current frame: %d", self->frame));
@@ -332,8 +314,7 @@ template <class Value> bool skip_array(XDR *xdrs, int count, const char *type)
 /// Writes or reads the task, the frames, the parameters and all that has been computed.
 extern "C" void *time_object_xdr(XDR *xdrs)
 {
-    Self<TIME_OBJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_OBJECT);
     int version = 3, frame = self->frame, frames = self->num_of_frames;
     if (!g_xdr_version(xdrs, &version) || !xdr_int(xdrs, &self->task) ||
         !xdr_int(xdrs, &self->allowed_tasks) || !xdr_int(xdrs, &frame) || !xdr_int(xdrs, &frames))

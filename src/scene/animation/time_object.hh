@@ -26,7 +26,7 @@ inline constexpr Task tasks[] = {{G_TASK_GEOMETRY, "GEOMETRY", "TASK: GEOMETRY"}
 // What the manager shows, or NULL.
 inline INSTANCE *current_object()
 {
-    return standard_manager ? send(standard_manager, "get-current-object") : Reply(nullptr);
+    return standard_manager ? send(standard_manager, "get-current-object") : nullptr;
 }
 
 // The series in the first link of the geometry, or NULL.

@@ -67,8 +67,7 @@ bool Parameters::give_to(TIME_PARM *parm, const std::string &name, const std::st
 /// have been freed before the counts were changed.
 extern "C" void *time_parm_list_alloc()
 {
-    Self<TIME_PARM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_PARM);
     if (make_cleared(self->int_parm, self->n_int) && make_cleared(self->int_ruler, self->n_int) &&
         make_cleared(self->double_parm, self->n_double) &&
         make_cleared(self->double_ruler, self->n_double))
@@ -81,9 +80,8 @@ ZL_METHOD(Time_Parm, "list-alloc", time_parm_list_alloc, changes);
 /// Frees all parameters, and takes their rulers out of the menus.
 extern "C" void *time_parm_list_free()
 {
-    Self<TIME_PARM> self(on_instance);
-    if (!self) return self.refuse();
-    void *time_ruler = self->double_ruler ? send(Time_Object, "get-time-ruler") : Reply(nullptr);
+    ZL_RECEIVER(TIME_PARM);
+    void *time_ruler = self->double_ruler ? send(Time_Object, "get-time-ruler") : nullptr;
     delete_function_rulers(&self->double_ruler, self->n_double, time_ruler);
     delete_function_rulers(&self->int_ruler, self->n_int, time_ruler);
     triang::free_array(self->double_parm, self->n_double);
@@ -95,8 +93,7 @@ ZL_METHOD(Time_Parm, "list-free", time_parm_list_free, changes);
 
 extern "C" void *time_parm_free()
 {
-    Self<TIME_PARM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_PARM);
     send(self, "list-free");
     return self.done(send(self, "^free"));
 }
@@ -134,8 +131,7 @@ ZL_METHOD(Time_Parm, "set-action", time_parm_set_action, changes);
 /// ruler's target computes all frames anew.
 extern "C" void *ruler_parameter_changed()
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     if (!g_has_superclass(self->target, Time_Object)) {
         fprintf(stderr, "ruler_parameter_changed: need a Time_Object instance\n");
         return self.done(nullptr);
@@ -175,8 +171,7 @@ void g_time_parm_get_var_values(const TIME_PARM *parm, double t, double *values)
 
 extern "C" void *time_parm_get_info(INSTANCE *list)
 {
-    Self<TIME_PARM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_PARM);
     send(self, "^get-info", list);
     InfoLines add(list);
     add(format("# int_parm    : %d", self->n_int));
@@ -244,8 +239,7 @@ bool code_double_ruler(XDR *xdrs, TIME_PARM *parm, int i)
 /// Writes or reads the parameters with their curves. Reading makes the rulers.
 extern "C" void *time_parm_xdr(XDR *xdrs)
 {
-    Self<TIME_PARM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_PARM);
     int version = 2;
     if (!g_xdr_version(xdrs, &version)) return self.done(nullptr);
     bool coded = code_values(xdrs, self);

@@ -78,8 +78,7 @@ SCENE *with_flags(SCENE *copy, SCENE *original)
 void *ask_member(int n, const char *message, double time, const char *no_link,
                  const char *no_member)
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     const SCENE *link = send(self, "get-link", n);
     if (!link || !link->object) return self.fail(link ? no_member : no_link);
     return self.done(send(link->object, message, time));
@@ -87,8 +86,7 @@ void *ask_member(int n, const char *message, double time, const char *no_link,
 
 void *for_members(const char *message, auto tell, const char *function = __builtin_FUNCTION())
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     const Links links(self, message, function);
     for (SCENE *link : links)
         if (link->object) tell(link->object);
@@ -97,8 +95,7 @@ void *for_members(const char *message, auto tell, const char *function = __built
 
 void *set_active(bool active)
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     const Links links(self);
     for (SCENE *link : links)
         if (int *flags = flags_of(link)) *flags = (*flags & ~1) | active;
@@ -112,8 +109,7 @@ void *set_active(bool active)
 /// Returns link n, counted from 0, or NULL when the chain is shorter.
 extern "C" void *chain_get_link(int n)
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     const SCENE *link = self;
     for (; link && n > 0; n--) link = link->next_scene;
     return self.done(link);
@@ -171,8 +167,7 @@ void fetch_member(const SCENE *from, SCENE *to, double time)
 // The body of the interpolations: `blend` gets a member of the receiver and the two to be mixed.
 void *blend_receiver(SCENE *first, const SCENE *second, const char *name, auto blend)
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     if (!first) return self.done();
     if (!second) return self.done_if(send(first, "softcopy", self));
     const Links links(first, name);
@@ -201,8 +196,7 @@ void *blend_receiver(SCENE *first, const SCENE *second, const char *name, auto b
 /// links. For NULL a chain is made, which the caller owns. Returns the target.
 extern "C" void *chain_get_object(SCENE *target, double time)
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     if (target && (target == self || !g_has_superclass(target, Scene)))
         return self.fail("chain_get_object: the target must be another chain");
     const Links links(self);
@@ -239,8 +233,7 @@ ZL_METHOD(Chain, "interpol-fac", chain_interpol_fac, changes);
 /// Adds a step at this time to the series of all links. Returns that of the first, or NULL.
 extern "C" void *chain_insert_step(double time)
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     TIMESTEP *first = nullptr;
     for (const SCENE *link : Links(self)) {
         if (!g_has_superclass(link->object, TimeStep)) return self.done(nullptr);
@@ -263,8 +256,7 @@ constexpr int most_merges = 10000;
 /// them is shared from now on.
 extern "C" void *chain_merge(SCENE *other)
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     if (!other) return self.fail("chain_merge: merge instance missing");
     Visit visit(self);
     if (!visit) return self.done(nullptr);
@@ -289,8 +281,7 @@ ZL_METHOD(Chain, "merge", chain_merge, changes);
 /// Merges all members into the first. One that does not fit stays in the chain, with all behind it.
 extern "C" void *chain_merge_send()
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     for (int count = 0; self->next_scene; count++) {
         if (count == most_merges || self->next_scene == self)
             return self.fail("chain_merge_send: loop found, more than 10000 merges -> aborting");
@@ -309,8 +300,7 @@ ZL_METHOD(Chain, "merge-send", chain_merge_send, changes);
 /// series are reflected in another way, and are refused.
 extern "C" void *chain_reflect(const MATRIX44 matrix, int orientation)
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     const Links links(self);
     if (!links) return self.done(nullptr);
     for (const SCENE *link : links)
@@ -333,8 +323,7 @@ ZL_METHOD(Chain, "reflect", chain_reflect, METHOD_UPDATES);
 /// Empties the first member, and drops all further links.
 extern "C" void *chain_reset_send()
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     if (self->object) send(self->object, "reset");
     refer(self->next_scene, nullptr);
     return self.done();
@@ -348,8 +337,7 @@ ZL_METHOD(Chain, "reset-send", chain_reset_send, changes);
 extern "C" void *chain_find_pick_index(double *point, int *link_number, int *index, double x,
                                        double y, INSTANCE **found, double *min_dist)
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     const SCENE *nearest = nullptr;
     *link_number = -1;
     int number = 0;
@@ -412,8 +400,7 @@ ZL_METHOD(Chain, "deactivate-send", chain_deactivate_send, changes);
 /// Copies the chain as "softcopy" of Scene does, with the flags of its links.
 extern "C" void *chain_softcopy(SCENE *target)
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     SCENE *copy = send(self, "^softcopy", target);
     if (!copy) return self.fail("chain_softcopy: can't create new chain instance");
     return self.done(with_flags(copy, self));
@@ -423,8 +410,7 @@ ZL_METHOD(Chain, "softcopy", chain_softcopy, METHOD_UPDATES);
 /// Returns a copy that shares nothing with the chain. The caller owns it.
 extern "C" void *chain_hardcopy()
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     SCENE *copy = send(self, "^hardcopy");
     if (!copy) return self.fail("chain_hardcopy: can't create new chain instance");
     return self.done(with_flags(copy, self));
@@ -433,8 +419,7 @@ ZL_METHOD(Chain, "hardcopy", chain_hardcopy, METHOD_UPDATES);
 
 extern "C" void *chain_xdr(XDR *xdrs)
 {
-    Self<CHAIN> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CHAIN);
     int version = 1;
     bool coded = g_xdr_version(xdrs, &version) && g_xdr_superclass(xdrs, self) &&
                  xdr_int(xdrs, &self->flags);

@@ -60,8 +60,7 @@ struct ObjectCopies {
 /// series or NULL, are used first. The copy begins with the receiver, and the caller owns it.
 extern "C" void *timestep_softcopy(TIMESTEP *target)
 {
-    Self<TIMESTEP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESTEP);
     if (target == self) return self.done();
     const char *failure = "timestep_softcopy: can't create copy";
     TIMESTEP *first = send(self, "^softcopy", target), *copy = first;
@@ -89,8 +88,7 @@ ZL_METHOD(TimeStep, "softcopy", timestep_softcopy, METHOD_UPDATES);
 /// without objects are left out. The caller owns it.
 extern "C" void *timestep_hardcopy()
 {
-    Self<TIMESTEP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESTEP);
     const ObjectCopies objects(self);
     if (!objects.exist()) {
         g_errorbox("hardcopy: copies of pre/post_object are NULL", __FILE__, __LINE__,

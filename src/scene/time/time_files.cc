@@ -99,8 +99,7 @@ bool code_step(XDR *xdrs, TIMESTEP *step)
 
 extern "C" void *timestep_xdr(XDR *xdrs)
 {
-    Self<TIMESTEP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESTEP);
     if (xdrs->x_op != XDR_DECODE) return self.done_if(code_step(xdrs, self));
     leave_earlier(self);
     drop_later(self);
@@ -253,7 +252,7 @@ extern "C" void *timestep_read()
     if (!device) return self.done(nullptr);
     TIMESTEP *first = read_series(device);
     if (!first || self.is_class()) return self.done(first);
-    void *filled = send(first, "softcopy", static_cast<TIMESTEP *>(self));
+    void *filled = send(first, "softcopy", self);
     send(first, "delete");
     return self.done(filled);
 }

@@ -39,8 +39,7 @@ TIMESTEP *step_at(TIMESTEP *step, double time)
 /// Returns the last step that doesn't lie behind the time, or else the first one.
 extern "C" void *timestep_get_step(double time)
 {
-    Self<TIMESTEP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESTEP);
     return self.done(step_at(self, time));
 }
 ZL_METHOD(TimeStep, "get-step", timestep_get_step, METHOD_UPDATES);
@@ -48,8 +47,7 @@ ZL_METHOD(TimeStep, "get-step", timestep_get_step, METHOD_UPDATES);
 /// Returns the step that comes `number` steps after this one, or NULL.
 extern "C" void *timestep_get_frame(int number)
 {
-    Self<TIMESTEP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESTEP);
     if (number < 0) return self.done(nullptr);
     const TIMESTEP *step = self;
     for (; step && number > 0; number--) step = later(step);
@@ -95,8 +93,7 @@ ZL_METHOD(TimeStep, "get-post-obj", timestep_get_post_obj, METHOD_UPDATES);
 /// Returns the `pre_object` of the step that comes `number` steps after this one, or NULL.
 extern "C" void *timestep_get_frame_pre_obj(int number)
 {
-    Self<TIMESTEP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESTEP);
     const TIMESTEP *step = send(self, "get-frame", number);
     return self.done(step ? step->pre_object : nullptr);
 }
@@ -105,8 +102,7 @@ ZL_METHOD(TimeStep, "get-frame-pre-obj", timestep_get_frame_pre_obj, METHOD_UPDA
 /// Returns the `post_object` of the step that comes `number` steps after this one, or NULL.
 extern "C" void *timestep_get_frame_post_obj(int number)
 {
-    Self<TIMESTEP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESTEP);
     const TIMESTEP *step = send(self, "get-frame", number);
     return self.done(step ? step->post_object : nullptr);
 }
@@ -215,8 +211,7 @@ bool is_like(const CLASS *isa, const INSTANCE *object)
 /// the next call.
 extern "C" void *timestep_get_object(INSTANCE *target, double time)
 {
-    Self<TIMESTEP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESTEP);
     const char *nothing = "get-object : no pre_object and no post_object found";
     if (!has_objects(self)) return self.fail(nothing);
     const Mixture mixture = mixture_at(interval_around(self, time), time);
@@ -237,8 +232,7 @@ ZL_METHOD(TimeStep, "get-object", timestep_get_object, METHOD_UPDATES);
 extern "C" void *timestep_get_objects(double time, INSTANCE **left, INSTANCE **right,
                                       double *factor, double *left_time, double *right_time)
 {
-    Self<TIMESTEP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESTEP);
     const Interval interval = interval_around(self, time);
     *left = interval.left->post_object;
     *right = interval.right->pre_object;
@@ -254,8 +248,7 @@ ZL_METHOD(TimeStep, "get-objects", timestep_get_objects, METHOD_UPDATES);
 /// Makes the step nearest to a time the manager's current object.
 extern "C" void *timestep_goto_time(double time)
 {
-    Self<TIMESTEP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESTEP);
     MANAGER *manager = send(Manager, "get-stdmgr");
     if (!manager) return self.fail("timestep_goto_time: Can't get manager");
     const Interval interval = interval_around(self, time);

@@ -35,8 +35,7 @@ template <class Function> bool for_series(TIMESTEP *step, Function function)
 /// fails.
 extern "C" void *timestep_send_method(const char *method)
 {
-    Self<TIMESTEP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESTEP);
     auto tell = [=](INSTANCE *object) { return bool(send_stored(object, method)); };
     return self.done_if(for_series(self, tell));
 }
@@ -46,8 +45,7 @@ ZL_METHOD(TimeStep, "send-method", timestep_send_method, changes);
 /// the first that fails.
 extern "C" void *timestep_call_method(const char *method, int argument)
 {
-    Self<TIMESTEP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESTEP);
     auto tell = [=](INSTANCE *object) { return bool(send_stored(object, method, argument)); };
     return self.done_if(for_series(self, tell));
 }
@@ -57,8 +55,7 @@ ZL_METHOD(TimeStep, "call-method", timestep_call_method, changes);
 // of the series.
 extern "C" void *timestep_universal(const char *message)
 {
-    Self<TIMESTEP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESTEP);
     if (!message) return self.fail("tst_universal : no method passed");
     auto tell = [=](INSTANCE *object) { return bool(send_stored(object, message)); };
     if (g_is_display_method(message)) return self.done_if(for_objects(self, tell));
@@ -73,8 +70,7 @@ ZL_METHOD(TimeStep, "universal", timestep_universal, changes);
 /// Asks the objects of all steps for the range of their function values.
 extern "C" void *timestep_get_min_max(double *min, double *max)
 {
-    Self<TIMESTEP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESTEP);
     for_series(self, [=](INSTANCE *object) { return send(object, "get-min-max", min, max), true; });
     return self.done();
 }
@@ -84,8 +80,7 @@ ZL_METHOD(TimeStep, "get-min-max", timestep_get_min_max, METHOD_UPDATES);
 extern "C" void *timestep_get_bnd_box(double *x_min, double *x_max, double *y_min, double *y_max,
                                       double *z_min, double *z_max)
 {
-    Self<TIMESTEP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESTEP);
     for_objects(self, [=](INSTANCE *object) {
         send(object, "get-bnd-box", x_min, x_max, y_min, y_max, z_min, z_max);
         return true;
@@ -158,8 +153,7 @@ bool jumps(const TIMESTEP *step)
 extern "C" void *timestep_merge(const TIMESTEP *other)
 {
     static int OK = 1;
-    Self<TIMESTEP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESTEP);
     if (!other) return self.fail("");
     if (other->isa != self->isa) {
         printf("timestep_merge: objects have different classes\n");
@@ -212,8 +206,7 @@ INSTANCE *object_at(TIMESTEP *series, double time)
 /// other step.
 extern "C" void *timestep_insert_step(double time)
 {
-    Self<TIMESTEP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESTEP);
     if (std::isnan(time)) return self.fail("timestep_insert_step: the time is not a number");
     TIMESTEP *neighbour = send(self, "get-step", time);
     const bool at_step = std::abs(neighbour->time - time) < close_by;
@@ -223,8 +216,8 @@ extern "C" void *timestep_insert_step(double time)
     }
     INSTANCE *object = !at_step                 ? object_at(self, time)
                        : neighbour->post_object ? send(neighbour->post_object, "hardcopy")
-                                                : Reply(nullptr);
-    TIMESTEP *step = object ? send(TimeStep, "new-instance", "insert") : Reply(nullptr);
+                                                : nullptr;
+    TIMESTEP *step = object ? send(TimeStep, "new-instance", "insert") : nullptr;
     if (!step || (at_step && !make_room_at_end(first_step(self), neighbour))) {
         if (object) send(object, "delete");
         if (step) send(step, "delete");

@@ -81,8 +81,7 @@ bool draw_source(TIMESCENE *scene)
 /// answers "get-object" (target, time). Takes a reference to it and releases the former one.
 extern "C" void *timescene_set_dynamic(INSTANCE *source)
 {
-    Self<TIMESCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESCENE);
     // What came from another source may be of another class, so that it can't be used again.
     if (source && source != self->dynamic && shows_fetched_object(self))
         refer(self->object, nullptr);
@@ -95,8 +94,7 @@ ZL_METHOD(TimeScene, "set-dynamic", timescene_set_dynamic, changes);
 /// object. The picture stays the same, but the scene's matrix now moves all of that.
 extern "C" void *timescene_expand()
 {
-    Self<TIMESCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESCENE);
     if (!send(self, "^expand")) return self.done(nullptr);
     auto *inner = reinterpret_cast<TIMESCENE *>(self->object);
     std::swap(inner->dynamic, self->dynamic);
@@ -127,8 +125,7 @@ ZL_METHOD(TimeScene, "free", timescene_free, METHOD_UPDATES);
 /// one, and the scene like any other.
 extern "C" void *timescene_display()
 {
-    Self<TIMESCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESCENE);
     Visit visit(as_scene(self));
     if (!visit) return self.done(nullptr);
     if (!refresh(self)) return self.fail("display : timescene contains no dynamic instance");
@@ -138,8 +135,7 @@ ZL_METHOD(TimeScene, "display", timescene_display, METHOD_UPDATES);
 
 extern "C" void *timescene_universal(const char *message)
 {
-    Self<TIMESCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESCENE);
     Visit visit(as_scene(self), message);
     if (!visit) return self.done(nullptr);
     if (!refresh(self)) return self.fail("universal : timescene contains no dynamic instance");
@@ -151,8 +147,7 @@ ZL_METHOD(TimeScene, "universal", timescene_universal, METHOD_UPDATES);
 extern "C" void *timescene_get_bnd_box(double *x_min, double *x_max, double *y_min, double *y_max,
                                        double *z_min, double *z_max)
 {
-    Self<TIMESCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESCENE);
     replace_lost_arrays(self);
     return self.done(send(self, "^get-bnd-box", x_min, x_max, y_min, y_max, z_min, z_max));
 }
@@ -162,8 +157,7 @@ ZL_METHOD(TimeScene, "get-bnd-box", timescene_get_bnd_box, 0);
 
 extern "C" void *timescene_is_time_dependent()
 {
-    Self<TIMESCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESCENE);
     return self.done_if(self->dynamic);
 }
 ZL_METHOD(TimeScene, "is-time-dependent", timescene_is_time_dependent, METHOD_UPDATES);
@@ -171,8 +165,7 @@ ZL_METHOD(TimeScene, "is-time-dependent", timescene_is_time_dependent, METHOD_UP
 /// Returns the address of the scene's time. Whoever changes it asks for a new picture.
 extern "C" void *timescene_get_time_var()
 {
-    Self<TIMESCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESCENE);
     return self.done(&self->time);
 }
 ZL_METHOD(TimeScene, "get-time-var", timescene_get_time_var, METHOD_UPDATES);
@@ -202,8 +195,7 @@ ZL_METHOD(TimeScene, "get-times", timescene_get_times, METHOD_UPDATES);
 /// Makes the step of the source that is nearest to the scene's time the manager's current object.
 extern "C" void *timescene_goto_time_send()
 {
-    Self<TIMESCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESCENE);
     if (self->dynamic) send(self->dynamic, "goto-time", self->time);
     return self.done();
 }
@@ -212,8 +204,7 @@ ZL_METHOD(TimeScene, "goto-time-send", timescene_goto_time_send, METHOD_UPDATES)
 /// Sets the time, if the scene follows the main time, and passes it on to the next scene.
 extern "C" void *timescene_syncronize(double time)
 {
-    Self<TIMESCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESCENE);
     Visit visit(as_scene(self));
     if (!visit) return self.done(nullptr);
     if (!self->dynamic) return self.done(send(self, "^syncronize", time));
@@ -226,8 +217,7 @@ ZL_METHOD(TimeScene, "syncronize", timescene_syncronize, changes);
 /// Switches between following the main time and keeping a time of its own.
 extern "C" void *timescene_switch_sync_send()
 {
-    Self<TIMESCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESCENE);
     self->sync = !self->sync;
     return self.done();
 }
@@ -238,8 +228,7 @@ ZL_METHOD(TimeScene, "switch-sync-send", timescene_switch_sync_send, changes);
 /// Asks the source, the object and the next scene for the range of their function values.
 extern "C" void *timescene_get_min_max(double *min, double *max)
 {
-    Self<TIMESCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESCENE);
     if (self->dynamic) send(self->dynamic, "get-min-max", min, max);
     return self.done_if(send(self, "^get-min-max", min, max));
 }
@@ -269,8 +258,7 @@ ZL_METHOD(TimeScene, "set-dim-of-value", timescene_set_dim_of_value, changes);
 /// Smooths the objects of all steps of the source.
 extern "C" void *timescene_mollify_send()
 {
-    Self<TIMESCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESCENE);
     if (!self->dynamic) return self.done();
     send(self->dynamic, "send-method", "mollify-send");
     if (self->object) fetch(self); // so that the picture is smooth at once
@@ -283,8 +271,7 @@ ZL_METHOD(TimeScene, "mollify-send", timescene_mollify_send, changes);
 // 'd' marks the way to the source, above the one to the object.
 extern "C" void *timescene_follow(INSTANCE **links, char *marks)
 {
-    Self<TIMESCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESCENE);
     constexpr int upper_right = 2;
     if (self->dynamic) refresh(self);
     send(self, "^follow", links, marks);
@@ -296,8 +283,7 @@ ZL_METHOD(TimeScene, "follow", timescene_follow, METHOD_UPDATES);
 
 extern "C" void *timescene_get_info(INSTANCE *list)
 {
-    Self<TIMESCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESCENE);
     send(self, "^get-info", list);
     InfoLines add(list);
     const char *method = self->dynamic_method;
@@ -351,8 +337,7 @@ ZL_METHOD(TimeScene, "copy", timescene_copy, METHOD_UPDATES);
 /// draws the source is not copied.
 extern "C" void *timescene_softcopy(TIMESCENE *target)
 {
-    Self<TIMESCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESCENE);
     Visit visit(as_scene(self));
     if (!visit) return self.done(nullptr);
     replace_lost_arrays(self);
@@ -371,8 +356,7 @@ ZL_METHOD(TimeScene, "softcopy", timescene_softcopy, METHOD_UPDATES);
 /// The caller owns it. The method that draws the source is not copied.
 extern "C" void *timescene_hardcopy()
 {
-    Self<TIMESCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESCENE);
     Visit visit(as_scene(self));
     if (!visit) return self.done(nullptr);
     replace_lost_arrays(self);
@@ -389,8 +373,7 @@ ZL_METHOD(TimeScene, "hardcopy", timescene_hardcopy, METHOD_UPDATES);
 
 extern "C" void *timescene_xdr(XDR *xdrs)
 {
-    Self<TIMESCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESCENE);
     if (xdrs->x_op == XDR_ENCODE) replace_lost_arrays(self);
     int version = 1;
     const bool coded = g_xdr_version(xdrs, &version) && g_xdr_superclass(xdrs, self) &&

@@ -20,8 +20,7 @@ ZL_CLASS(TimeStep, TreeObject, TIMESTEP);
 /// or NULL for fewer than 1. The caller owns the series.
 extern "C" void *timestep_alloc(int number, double first_time, double last_time, const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (number < 1) return self.done(nullptr);
     TIMESTEP *first = send(self, "new-instance", name), *last = first;
     if (!first) return self.done(nullptr);
@@ -102,8 +101,7 @@ TIMESTEP *neighbour_of(double time, TIMESTEP *step)
 /// class, it begins a series, which the caller owns.
 extern "C" void *timestep_put(INSTANCE *pre_object, INSTANCE *post_object, double time)
 {
-    Self<TIMESTEP> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESTEP, on_both);
     if (!pre_object && !post_object) {
         error("put: can't eat NULL NULL\a");
         return self.done();
@@ -165,8 +163,7 @@ void release_objects(TIMESTEP *step, const TIMESTEP *next, bool unshare)
 // Whether the series may be freed, whichever of its steps is given back.
 extern "C" void *timestep_zero_refs()
 {
-    Self<TIMESTEP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESTEP);
     if (self->refcount > most_links) return self.done(nullptr);
     const TIMESTEP *first = first_step(self), *last = last_step(self);
     bool unheld = first->refcount >= last->refcount ? is_held_by_itself(first, later)
@@ -205,8 +202,7 @@ ZL_METHOD(TimeStep, "free", timestep_free, METHOD_UPDATES);
 /// Draws the objects of this step.
 extern "C" void *timestep_display()
 {
-    Self<TIMESTEP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESTEP);
     const INSTANCE *pre = self->pre_object, *post = self->post_object;
     if (pre) send(pre, "display");
     if (post && post != pre) send(post, "display");
@@ -217,8 +213,7 @@ ZL_METHOD(TimeStep, "display", timestep_display, METHOD_UPDATES);
 // Up leads forward in time, right to the objects. 'c' marks steps, 'd' objects.
 extern "C" void *timestep_follow(INSTANCE **links, char *marks)
 {
-    Self<TIMESTEP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESTEP);
     constexpr int up = 1, upper_right = 2, down = 7, lower_right = 8;
     send(self, "^follow", links, marks);
     auto lead = [=](int where, void *target, char mark) {
@@ -235,8 +230,7 @@ ZL_METHOD(TimeStep, "follow", timestep_follow, METHOD_UPDATES);
 
 extern "C" void *timestep_get_info(INSTANCE *list)
 {
-    Self<TIMESTEP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESTEP);
     send(self, "^get-info", list);
     InfoLines add(list);
     auto add_step = [&](const char *title, const TIMESTEP *step) {

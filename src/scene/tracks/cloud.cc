@@ -92,8 +92,7 @@ CLOUD *zl::tracks::new_cloud(CLASS *isa, const TRIANG1D *points)
 
 extern "C" void *cloud_free()
 {
-    Self<CLOUD> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLOUD);
     resize(self, 0);
     return self.done(send(self, "^free"));
 }
@@ -143,8 +142,7 @@ ZL_METHOD(Cloud, "matrix-mult", cloud_matrix_mult, changes);
 /// Becomes (1 - factor) * pre + factor * post, or a copy of pre when post is NULL.
 extern "C" void *cloud_interpol(const CLOUD *pre, const CLOUD *post, double factor)
 {
-    Self<CLOUD> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLOUD);
     if (!g_has_superclass(pre, Cloud) ||
         (post &&
          (!g_has_superclass(post, Cloud) || post->number_of_points != pre->number_of_points)))
@@ -161,8 +159,7 @@ ZL_METHOD(Cloud, "interpol", cloud_interpol, changes);
 /// Copies the points into `target`, or for NULL into a new cloud that the caller owns.
 extern "C" void *cloud_softcopy(CLOUD *target)
 {
-    Self<CLOUD> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLOUD);
     CLOUD *copy = send(self, "^softcopy", target);
     if (!g_has_superclass(copy, Cloud) || !send(copy, "interpol", self, nullptr, 0.0))
         return self.done(nullptr);
@@ -203,8 +200,7 @@ ZL_METHOD(Parcloud, "xdr", parcloud_xdr, changes);
 /// Adds the number of points to `list`, an object that answers "add-to-list".
 extern "C" void *cloud_get_info(INSTANCE *list)
 {
-    Self<CLOUD> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLOUD);
     send(self, "^get-info", list);
     InfoLines{list}(format("num of points       : %d", self->number_of_points));
     return self.done();
@@ -214,8 +210,7 @@ ZL_METHOD(Cloud, "get-info", cloud_get_info, METHOD_UPDATES);
 /// Adds the number and the time of the points to `list`.
 extern "C" void *parcloud_get_info(INSTANCE *list)
 {
-    Self<PARCLOUD> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PARCLOUD);
     send(self, "^get-info", list);
     InfoLines{list}(format("parametre       : %lf", self->parameter));
     return self.done();

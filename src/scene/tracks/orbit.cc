@@ -37,8 +37,7 @@ void start_over(ORBIT *orbit)
 /// Moves the ball by a vector. An orbit moves it only in this way, from the origin.
 extern "C" void *ufo_move(const VEC3 offset)
 {
-    Self<UFO> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(UFO);
     (Vec3(self->position) + offset).copy_to(self->position);
     return self.done();
 }
@@ -46,8 +45,7 @@ ZL_METHOD(Ufo, "move", ufo_move, changes);
 
 extern "C" void *ufo_xdr(XDR *xdrs)
 {
-    Self<UFO> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(UFO);
     int version = 1;
     return self.done_if(g_xdr_version(xdrs, &version) && g_xdr_vec3(xdrs, self->position));
 }
@@ -55,8 +53,7 @@ ZL_METHOD(Ufo, "xdr", ufo_xdr, changes);
 
 extern "C" void *ufo_softcopy(UFO *target)
 {
-    Self<UFO> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(UFO);
     UFO *copy = send(self, "^softcopy", target);
     if (copy) Vec3(self->position).copy_to(copy->position);
     return self.done(copy);
@@ -66,8 +63,7 @@ ZL_METHOD(Ufo, "softcopy", ufo_softcopy, METHOD_UPDATES);
 /// Draws the ball as an icosahedron.
 extern "C" void *ufo_display()
 {
-    Self<UFO> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(UFO);
     static double radius = 0.1;
     show_panel(ufo_display, [] {
         return Panel{
@@ -81,8 +77,7 @@ ZL_METHOD(Ufo, "display", ufo_display, METHOD_UPDATES);
 /// Puts the Ufo, or a new one, at a fraction of the orbit's length.
 extern "C" void *orbit_get_object(UFO *ufo, double fraction)
 {
-    Self<ORBIT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ORBIT);
     ORBIT *orbit = self;
     if (orbit->number_of_points < 1) return self.fail("no points in orbit");
     if (!ufo) ufo = send(Ufo, "new-instance", "ufo");
@@ -107,8 +102,7 @@ ZL_METHOD(Orbit, "get-object", orbit_get_object, METHOD_UPDATES);
 // Without it, files would hold a Triang1d.
 extern "C" void *orbit_xdr(XDR *xdrs)
 {
-    Self<ORBIT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ORBIT);
     int version = 1;
     return self.done_if(g_xdr_version(xdrs, &version) && g_xdr_superclass(xdrs, self));
 }
@@ -117,8 +111,7 @@ ZL_METHOD(Orbit, "xdr", orbit_xdr, changes);
 /// Gives the target, or a new Orbit, the points of the polygon.
 extern "C" void *triang1d_copy2orbit(ORBIT *target)
 {
-    Self<TRIANG1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG1D);
     if (!target) target = send(Orbit, "new-instance", "orbit");
     if (!g_has_superclass(target, Orbit) || !send(self, "@Triang1d:softcopy", target))
         return self.done(nullptr);
@@ -130,8 +123,7 @@ ZL_METHOD(Triang1d, "copy2orbit", triang1d_copy2orbit, METHOD_UPDATES);
 /// Makes the scene's object the source of a new TimeScene, which takes its place. Returns that.
 extern "C" void *scene_animate_send()
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     if (!self->object) return self.done(nullptr);
     TIMESCENE *animated = send(TimeScene, "new-instance", "animate");
     animated->dynamic = std::exchange(self->object, reinterpret_cast<INSTANCE *>(animated));
@@ -143,8 +135,7 @@ ZL_METHOD(Scene, "animate-send", scene_animate_send, changes);
 /// Replaces the polygon that is the scene's source by an Orbit.
 extern "C" void *timescene_tr1d2orbit_send()
 {
-    Self<TIMESCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIMESCENE);
     INSTANCE *orbit = nullptr;
     if (g_has_superclass(self->dynamic, Triang1d))
         orbit = send(self->dynamic, "copy2orbit", nullptr);
@@ -160,8 +151,7 @@ ZL_METHOD(TimeScene, "tr1d2orbit-send", timescene_tr1d2orbit_send, changes);
 /// receiver's own object must be one.
 extern "C" void *scene_animate_orbits_send()
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     Visit visit(self);
     if (!visit || !g_has_superclass(self->object, Triang1d)) return self.done(nullptr);
     for (SCENE *scene : chain_of(self))

@@ -92,8 +92,7 @@ bool write_record(const void *object, const char *kind, const int (&counts)[size
 /// Makes room for so many points and their times.
 extern "C" void *trace_list_alloc(int maximum)
 {
-    Self<TRACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRACE);
     const int number = self->number_of_points, before = self->max_number_of_points;
     if (maximum == before || maximum < number) return self.done();
     if (!resize_array(self->t, number, before, maximum))
@@ -108,8 +107,7 @@ ZL_METHOD(Trace, "list-alloc", trace_list_alloc, changes);
 /// Frees all points and times.
 extern "C" void *trace_list_free()
 {
-    Self<TRACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRACE);
     free_array(self->t, self->max_number_of_points);
     return self.done(send(self, "^list-free"));
 }
@@ -117,8 +115,7 @@ ZL_METHOD(Trace, "list-free", trace_list_free, changes);
 
 extern "C" void *trace_free()
 {
-    Self<TRACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRACE);
     send(self, "list-free");
     return self.done(send(self, "^free"));
 }
@@ -127,8 +124,7 @@ ZL_METHOD(Trace, "free", trace_free, 0);
 /// Copies the path with its times into `target`, or for NULL into a new trace that the caller owns.
 extern "C" void *trace_softcopy(TRACE *target)
 {
-    Self<TRACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRACE);
     if (g_has_superclass(target, StreakLine)) return self.fail("trace_softcopy: wrong target");
     TRACE *copy = send(self, "^softcopy", target);
     if (copy != self && g_has_superclass(copy, Trace))
@@ -140,8 +136,7 @@ ZL_METHOD(Trace, "softcopy", trace_softcopy, METHOD_UPDATES);
 /// Returns a new trace with the same points and times, and this name. The caller owns it.
 extern "C" void *trace_copy(const char *name)
 {
-    Self<TRACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRACE);
     TRACE *copy = send(self, "softcopy", nullptr);
     if (copy) send(copy, "set-name", name ? name : "");
     return self.done(copy);
@@ -157,8 +152,7 @@ ZL_METHOD(Trace, "hardcopy", trace_hardcopy, METHOD_UPDATES);
 
 extern "C" void *trace_xdr(XDR *xdrs)
 {
-    Self<TRACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRACE);
     int version = 1;
     if (g_xdr_version(xdrs, &version) && g_xdr_superclass(xdrs, self) &&
         triang::code_array(xdrs, self->t, self->number_of_points, self->max_number_of_points,
@@ -212,8 +206,7 @@ ZL_METHOD(Trace, "read", trace_read, changes);
 /// Writes the times of the first and the last point.
 extern "C" void *trace_get_times(double *first, double *last)
 {
-    Self<TRACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRACE);
     if (self->number_of_points < 1) return self.fail("get-times : no points");
     *first = self->t[0];
     *last = self->t[self->number_of_points - 1];
@@ -241,8 +234,7 @@ ZL_METHOD(Trace, "get-object", trace_get_object, METHOD_UPDATES);
 /// the squared steps. The ends stay.
 extern "C" void *trace_shorting(double factor)
 {
-    Self<TRACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRACE);
     TRACE *trace = self;
     const int n = trace->number_of_points;
     if (n < 2 || !trace->z || !is_path(trace)) return self.done();
@@ -378,8 +370,7 @@ struct Streaks {
 /// Makes room for at least so many particles and steps. What it held is lost when it has to grow.
 extern "C" void *streakline_list_alloc(int particles, int steps)
 {
-    Self<STREAKLINE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(STREAKLINE);
     if (particles <= self->max_number_of_points && steps <= self->max_steps) return self.done();
     constexpr const char *failure = "Couldn't allocate memory for t";
     if (particles < 1 || !Streaks{{0, particles, 0, steps}, {}}.has_sound_counts())
@@ -399,8 +390,7 @@ ZL_METHOD(StreakLine, "list-alloc", streakline_list_alloc, changes);
 /// Frees all particles and levels.
 extern "C" void *streakline_list_free()
 {
-    Self<STREAKLINE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(STREAKLINE);
     free_array(self->t, self->max_steps + 1);
     for (double **array : {&self->x, &self->y, &self->z}) free_array(*array, entries_of(self));
     self->number_of_points = self->max_number_of_points = self->steps = self->max_steps = 0;
@@ -412,8 +402,7 @@ ZL_METHOD(StreakLine, "list-free", streakline_list_free, changes);
 /// caller owns.
 extern "C" void *streakline_softcopy(STREAKLINE *target)
 {
-    Self<STREAKLINE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(STREAKLINE);
     if (target && !g_has_superclass(target, StreakLine))
         return self.fail("trace_softcopy: wrong target");
     if (!target) target = send(self->isa, "new-instance", "softcopy");
@@ -424,8 +413,7 @@ ZL_METHOD(StreakLine, "softcopy", streakline_softcopy, METHOD_UPDATES);
 // The record of a Trace would hold only the first row of the arrays.
 extern "C" void *streakline_xdr(XDR *xdrs)
 {
-    Self<STREAKLINE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(STREAKLINE);
     int version = 1;
     Streaks all = xdr::writes(xdrs) ? Streaks::of(self) : Streaks{};
     if (!g_xdr_version(xdrs, &version) || !g_xdr_int4(xdrs, all.counts) || !all.has_sound_counts())
@@ -470,8 +458,7 @@ ZL_METHOD(StreakLine, "read", streakline_read, changes);
 /// Writes the times of the first and the last level.
 extern "C" void *streakline_get_times(double *first, double *last)
 {
-    Self<STREAKLINE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(STREAKLINE);
     if (self->number_of_points < 1) return self.fail("get-times : no points");
     *first = self->t[0];
     *last = self->t[self->steps];

@@ -59,8 +59,7 @@ LIST_OF_INST *make_edges(const Box &box)
 /// twelve lines.
 extern "C" void *root_insert_bnd_box_send()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     if (!standard_manager) return self.fail("insert_bnd_box_send: can't get mgr");
     auto *current = reinterpret_cast<SCENE *>(standard_manager->current);
     if (!g_has_superclass(current, Scene))

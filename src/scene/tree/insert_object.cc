@@ -39,8 +39,7 @@ SCENE *zl::add_scene_behind(SCENE *scene, const char *name, CLASS *isa)
 /// scene that has the object, or NULL.
 extern "C" void *scene_insert_object(INSTANCE *object, int append)
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     Visit visit(self);
     if (!visit || !object) return self.done(nullptr);
     if (!self->object) {

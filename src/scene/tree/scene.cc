@@ -32,8 +32,7 @@ bool is_scene(const INSTANCE *object)
 /// Returns a new scene without an object, with the identity as its matrix. The caller owns it.
 extern "C" void *scene_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     SCENE *scene = send(self, "^new-instance", name);
     if (!scene) return self.fail("scene_new_instance: out of memory");
     g_matrix44_set_identity(scene->matrix);
@@ -43,8 +42,7 @@ ZL_METHOD(Scene, "new-instance", scene_new_instance, 0);
 
 extern "C" void *scene_free()
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     give_back_part(std::exchange(self->next_scene, nullptr));
     give_back_part(std::exchange(self->object, nullptr));
     refer(self->suprop, nullptr);
@@ -58,8 +56,7 @@ ZL_METHOD(Scene, "free", scene_free, 0);
 /// matrix. Takes a reference to it and releases the former one.
 extern "C" void *scene_set_next(SCENE *scene)
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     if (!is_scene(reinterpret_cast<INSTANCE *>(scene)))
         return self.fail("scene_set_next: can only set a Scene as next_scene");
     refer(self->next_scene, scene);
@@ -71,8 +68,7 @@ ZL_METHOD(Scene, "set-next", scene_set_next, changes);
 /// former one.
 extern "C" void *scene_set_object(INSTANCE *object)
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     refer(self->object, object);
     return self.done();
 }
@@ -82,8 +78,7 @@ ZL_METHOD(Scene, "set-object", scene_set_object, changes);
 /// copied.
 extern "C" void *scene_set_method(const char *name)
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     store_method(self->method, name);
     return self.done();
 }
@@ -93,8 +88,7 @@ ZL_METHOD(Scene, "set-method", scene_set_method, changes);
 /// properties.
 extern "C" void *scene_store_suprop()
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     if (self->suprop) return self.done_if(send(self->suprop, "store"));
     self->suprop = send(Suprop, "store");
     return self.done_if(self->suprop);
@@ -119,8 +113,7 @@ void copy_settings(const SCENE *from, SCENE *to)
 /// one. The caller owns it.
 extern "C" void *scene_copy()
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     SCENE *copy = send(self, "^softcopy", nullptr);
     if (!copy) return self.done(nullptr);
     copy_settings(self, copy);
@@ -136,8 +129,7 @@ ZL_METHOD(Scene, "copy", scene_copy, METHOD_UPDATES);
 /// copy, or NULL.
 extern "C" void *scene_softcopy(SCENE *target)
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     Visit visit(self);
     if (!visit) return self.done(nullptr);
     SCENE *copy = target ? target : send(self->isa, "new-instance", self->name);
@@ -157,8 +149,7 @@ ZL_METHOD(Scene, "softcopy", scene_softcopy, METHOD_UPDATES);
 /// Returns a copy of the whole chain that shares nothing with it, or NULL. The caller owns it.
 extern "C" void *scene_hardcopy()
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     Visit visit(self);
     if (!visit) return self.done(nullptr);
     SCENE *copy = send(self, "^hardcopy");
@@ -177,8 +168,7 @@ ZL_METHOD(Scene, "hardcopy", scene_hardcopy, METHOD_UPDATES);
 /// Adds lines that describe the scene to `list`, an object that answers "add-to-list".
 extern "C" void *scene_get_info(INSTANCE *list)
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     send(self, "^get-info", list);
     auto add = [lines = InfoLines(list)](const char *title, const char *text) {
         lines(format("%-14s: %s", title, text ? text : "NULL"));
@@ -230,8 +220,7 @@ bool zl::check_display_method(const XDR *xdrs, const char *in_file, char *&store
 
 extern "C" void *scene_xdr(XDR *xdrs)
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     int version = 1;
     bool coded = g_xdr_version(xdrs, &version) &&
                  g_xdr_instance_of(xdrs, &self->next_scene, Scene) &&

@@ -109,8 +109,7 @@ const char *own_method(const SCENE *scene)
 /// next scene. Returns NULL if one of them fails.
 extern "C" void *scene_display()
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     GRAPHICDEVICE *device = graphic_device();
     if (!device) return self.fail("scene_display: no graphicdevice");
     Visit visit(self);
@@ -131,8 +130,7 @@ ZL_METHOD(Scene, "display", scene_display, METHOD_UPDATES);
 
 extern "C" void *scene_universal(const char *message)
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     if (self->object && has_matrix(self) && !graphic_device())
         return self.fail("scene_universal: no GraphicDevice");
     Visit visit(self, message);
@@ -146,8 +144,7 @@ ZL_METHOD(Scene, "universal", scene_universal, METHOD_UPDATES);
 // Multiplies a point by the scene's matrix, if that belongs to this one of the device's matrices.
 extern "C" void *scene_transform_point_for(int device_matrix, double *point)
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     if (self->matrix_flag == device_matrix) g_matrix44_mult_vec3(self->matrix, point);
     return self.done();
 }

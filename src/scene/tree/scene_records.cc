@@ -183,7 +183,7 @@ extern "C" void *timescene_write()
     if (!file || !visit) return self.done(nullptr);
     if (!self->dynamic && self->object) return self.done(send(self, "^write"));
     if (!self->dynamic)
-        return self.done(self->next_scene ? send(self->next_scene, "write") : Reply(nullptr));
+        return self.done(self->next_scene ? send(self->next_scene, "write") : nullptr);
     int position;
     g_make_header(self, "TimeScene", file, &position);
     if (!file->write_double(self->time) || !write_method(file, self->dynamic_method) ||

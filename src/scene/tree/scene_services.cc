@@ -14,8 +14,7 @@ namespace
 
 void *set_drawing_mode(int mode, const char *method)
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     Visit visit(self, method);
     if (!visit) return self.done(nullptr);
     if (self->suprop) self->suprop->grid_patch = mode;
@@ -37,8 +36,7 @@ bool is_identity(const MATRIX44 matrix)
 /// object. The picture stays the same, but the scene's matrix now moves all of that.
 extern "C" void *scene_expand()
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     SCENE *outer = self;
     SCENE *inner = send(outer->isa, "new-instance", outer->name);
     if (!inner) return self.done(nullptr);
@@ -56,8 +54,7 @@ ZL_METHOD(Scene, "expand", scene_expand, changes);
 /// Returns NULL, and keeps the matrix, when the object cannot take it.
 extern "C" void *scene_matrix_mult_send()
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     if (self->matrix_flag != G_MATRIX_MODEL) return self.done();
     if (self->object && !is_identity(self->matrix)) {
         // Scenes pass messages on without their arguments.
@@ -75,8 +72,7 @@ ZL_METHOD(Scene, "matrix-mult-send", scene_matrix_mult_send, changes);
 /// scene of the chain.
 extern "C" void *scene_spread_suprop_send()
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     SCENE *last = self;
     std::set<SCENE *> seen = {last}; // a chain may be a ring
     while (last->next_scene && seen.insert(last->next_scene).second) {
@@ -104,8 +100,7 @@ ZL_METHOD(Scene, "all2grid-send", scene_all2grid_send, changes);
 /// Passes the message on to the object, which must be a finite-element function.
 extern "C" void *scene_set_dim_of_value(int dimension)
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     if (!self->object) return self.fail("scene_set_dim_of_value : no object in scene");
     if (!g_has_superclass(self->object, class_named("Fe2d")) &&
         !g_has_superclass(self->object, class_named("Fe3d")))

@@ -50,8 +50,7 @@ SCENE *pick_point(const SCENE *scene, const PickLoop &picks, std::optional<Vec3>
 /// chain.
 extern "C" void *scene_find_pick(VEC3 point, double x, double y, SCENE **found, double *min_dist)
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     if (!graphic_device())
         return g_errorbox("Can't get GraphicDevice (Ups)", __FILE__, __LINE__, "dev"),
                self.done(nullptr);
@@ -71,8 +70,7 @@ ZL_METHOD(Scene, "find-pick", scene_find_pick, METHOD_UPDATES);
 /// Lets the user pick two points, and prints them and their distance.
 extern "C" void *scene_get_dist_inter()
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     if (!self->object) return self.fail("");
     PickLoop picks(self, "left   : pick first point", "middle : exit",
                    "right  : pick second point");
@@ -155,7 +153,7 @@ extern "C" void *scene_reflect_send()
                "again  \n");
         return self.done();
     }
-    Held held(static_cast<SCENE *>(self));
+    Held held(self);
     const std::vector<Vec3> marked = mark_points(self);
     VEC3 points[3];
     for (size_t i = 0; i < marked.size(); i++) marked[i].copy_to(points[i]);
@@ -200,8 +198,7 @@ ZL_METHOD(Scene, "reflect-delete-send", scene_reflect_delete_send, changes);
 /// g_number_of_shift_layers layers of g_shift_layer_height.
 extern "C" void *scene_shift_send()
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     if (!self->object)
         return g_errorbox("no object in current scene", __FILE__, __LINE__, "scene->object"),
                self.done(nullptr);

@@ -59,8 +59,7 @@ ZL_METHOD(Scene, "follow", scene_follow, 0);
 /// NULL. No reference is taken.
 extern "C" void *scene_find_object(const void *class_or_addon)
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     if (send(self, "^find-object", class_or_addon)) return self.done();
     Visit visit(self);
     if (!visit) return self.done(nullptr);
@@ -72,8 +71,7 @@ ZL_METHOD(Scene, "find-object", scene_find_object, 0);
 /// with a result. Returns that result, or NULL.
 extern "C" void *scene_first_match_in_tree(const char *method)
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     Visit visit(self, method);
     if (!visit) return self.done(nullptr);
     if (void *answer = send(self, "^first-match-in-tree", method)) return self.done(answer);
@@ -111,8 +109,7 @@ ZL_METHOD(Scene, "syncronize", scene_syncronize, 0);
 extern "C" void *scene_get_times(double *first, double *last)
 {
     // Some objects widen the range that they are given and others set it, so that they get a copy.
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     Visit visit(self);
     if (!visit) return self.done(nullptr);
     double object_first = *first, object_last = *last;
@@ -135,8 +132,7 @@ ZL_METHOD(Scene, "get-times", scene_get_times, 0);
 extern "C" void *scene_get_bnd_box(double *x_min, double *x_max, double *y_min, double *y_max,
                                    double *z_min, double *z_max)
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     Visit visit(self);
     if (!visit) return self.done(nullptr);
     Box box;

@@ -18,8 +18,7 @@ ZL_CLASS(TreeObject, Root, INSTANCE);
 /// with a mark. Here these are the ways back; 'p' marks them.
 extern "C" void *treeobject_follow(INSTANCE **links, char *marks)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     constexpr int up = 1, left = 3, centre = 4;
     std::fill_n(links, 9, nullptr);
     std::fill_n(marks, 9, ' ');
@@ -39,8 +38,7 @@ ZL_METHOD(TreeObject, "follow", treeobject_follow, 0);
 /// go on to all that hangs below them.
 extern "C" void *treeobject_find_object(const void *class_or_addon)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     const bool found = class_or_addon && g_is_kind_of(self, class_or_addon);
     return self.done_if(found);
 }
@@ -50,8 +48,7 @@ ZL_METHOD(TreeObject, "find-object", treeobject_find_object, 0);
 /// until there is one.
 extern "C" void *treeobject_first_match_in_tree(const char *method)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     return self.done(send_stored(self, method));
 }
 ZL_METHOD(TreeObject, "first-match-in-tree", treeobject_first_match_in_tree, 0);
@@ -61,16 +58,14 @@ ZL_METHOD(TreeObject, "first-match-in-tree", treeobject_first_match_in_tree, 0);
 /// Returns NULL. Objects that have a time return themselves, and its address from "get-time-var".
 extern "C" void *treeobject_is_time_dependent()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     return self.done(nullptr);
 }
 ZL_METHOD(TreeObject, "is-time-dependent", treeobject_is_time_dependent, 0);
 
 extern "C" void *treeobject_get_times(double *, double *)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     return self.done();
 }
 ZL_METHOD(TreeObject, "get-times", treeobject_get_times, 0);
@@ -78,8 +73,7 @@ ZL_METHOD(TreeObject, "get-times", treeobject_get_times, 0);
 /// Sets the time of objects that have one.
 extern "C" void *treeobject_set_time(double)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     return self.done();
 }
 ZL_METHOD(TreeObject, "set-time", treeobject_set_time, 0);
@@ -87,8 +81,7 @@ ZL_METHOD(TreeObject, "set-time", treeobject_set_time, 0);
 /// Tells the main time to objects that follow it.
 extern "C" void *treeobject_syncronize(double)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     return self.done();
 }
 ZL_METHOD(TreeObject, "syncronize", treeobject_syncronize, 0);
@@ -106,8 +99,7 @@ ZL_METHOD(TreeObject, "no-disp", treeobject_no_disp, METHOD_UPDATES);
 /// Shows the range of the object's function values in a box.
 extern "C" void *treeobject_show_min_max_send()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     double min = DBL_MAX, max = -DBL_MAX;
     send(self, "get-min-max", &min, &max);
     const std::string text =
@@ -120,8 +112,7 @@ ZL_METHOD(TreeObject, "show-min-max-send", treeobject_show_min_max_send, 0);
 /// Shows the size of the box around the object. Flat objects have none.
 extern "C" void *treeobject_show_bnd_box_send()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     VEC3 min = {DBL_MAX, DBL_MAX, DBL_MAX}, max = {-DBL_MAX, -DBL_MAX, -DBL_MAX};
     send(self, "get-bnd-box", &min[0], &max[0], &min[1], &max[1], &min[2], &max[2]);
     const bool found = max[0] > min[0] && max[1] > min[1] && max[2] > min[2];

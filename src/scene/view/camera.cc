@@ -29,8 +29,7 @@ void g_get_projection_matrix(MATRIX44 matrix)
 /// Returns a new camera at (0, 0, 2) that looks at the origin. The caller owns it.
 extern "C" void *camera_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     CAMERA *camera = send(self, "^new-instance", name);
     if (!camera) return self.done(nullptr);
     camera->eyepoint[2] = camera->focal = 2;
@@ -44,8 +43,7 @@ ZL_METHOD(Camera, "new-instance", camera_new_instance, 0);
 /// farther than the point looked at is in sight.
 extern "C" void *camera_push()
 {
-    Self<CAMERA> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CAMERA);
     GRAPHICDEVICE *device = graphic_device();
     if (!device) return self.done(nullptr);
     const Vec3 eye = self->eyepoint;
@@ -79,8 +77,7 @@ extern "C" void *camera_set(double eye_x, double eye_y, double eye_z, double loo
                             double look_z, double up_x, double up_y, double up_z, double focal,
                             double near, double far)
 {
-    Self<CAMERA> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CAMERA, on_both);
     CAMERA *camera = self.is_class() ? send(self, "new-instance", "Dummy") : Reply(self);
     if (!camera) return self.done(nullptr);
     Vec3(eye_x, eye_y, eye_z).copy_to(camera->eyepoint);
@@ -127,8 +124,7 @@ Panel new_camera_panel()
 /// Displays the object through a camera whose values the user sets with rulers.
 extern "C" void *treeobject_set_inter_disp()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     if (!shared_camera) shared_camera = send(Camera, "new-instance", "Zolpa");
     if (!shared_camera) return self.done(nullptr);
     show_panel(treeobject_set_inter_disp, new_camera_panel);
@@ -201,8 +197,7 @@ void show_picture(MANAGER *manager, GRAPHICDEVICE *device, INSTANCE *object, int
 /// presses the middle mouse button.
 extern "C" void *treeobject_virtual_inter_send()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     MANAGER *manager = send(Manager, "get-stdmgr");
     GRAPHICDEVICE *device = manager ? graphic_device() : nullptr;
     if (!device) return self.done(nullptr);

@@ -104,8 +104,7 @@ ZL_METHOD(Clock, "new-instance", clock_new_instance, 0);
 
 extern "C" void *clock_free()
 {
-    Self<CLOCK> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLOCK);
     if (self->table) g_mem_free(self->table, MEM_UNKNOWN_SIZE);
     return self.done(send(self, "^free"));
 }
@@ -131,8 +130,7 @@ bool take_over(CLOCK *clock, CLOCK settings)
 // The rim is computed, and not in the file.
 extern "C" void *clock_xdr(XDR *xdrs)
 {
-    Self<CLOCK> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLOCK);
     constexpr int most_segments = 10000;
     int version = 1;
     CLOCK clock = *self;
@@ -152,8 +150,7 @@ ZL_METHOD(Clock, "xdr", clock_xdr, changes);
 
 extern "C" void *clock_softcopy(CLOCK *target)
 {
-    Self<CLOCK> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLOCK);
     CLOCK *copy = send(self, "^softcopy", target);
     if (copy && copy != self) take_over(copy, *self);
     return self.done(copy);
@@ -162,8 +159,7 @@ ZL_METHOD(Clock, "softcopy", clock_softcopy, METHOD_UPDATES);
 
 void *clock_new_coords()
 {
-    Self<CLOCK> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLOCK);
     place_dial(self);
     return self.done();
 }
@@ -207,8 +203,7 @@ ZL_METHOD(Clock, "get-time-var", clock_get_time_var, 0);
 /// Sets the time, if the clock follows the main time.
 extern "C" void *clock_syncronize(double time)
 {
-    Self<CLOCK> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLOCK);
     if (self->flags & CLOCK_SYNC) self->time = time;
     return self.done();
 }
@@ -217,8 +212,7 @@ ZL_METHOD(Clock, "syncronize", clock_syncronize, changes);
 /// Switches between following the main time and keeping a time of its own.
 extern "C" void *clock_switch_sync_send()
 {
-    Self<CLOCK> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLOCK);
     self->flags ^= CLOCK_SYNC;
     return self.done();
 }
@@ -282,16 +276,14 @@ void let_go(INSTANCE *, void *)
 
 extern "C" void *project_clock_add()
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     CLOCK *clock = send(Clock, "new-instance", "clock");
     return self.done(send(self, "set-object", clock));
 }
 
 extern "C" void *project_clock_uif(INSTANCE *current)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     edit(find_in<CLOCK>(current, Clock));
     return self.done();
 }

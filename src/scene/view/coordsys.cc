@@ -17,8 +17,7 @@ ZL_CLASS(CoordSys, TreeObject, COORDSYS);
 /// Makes three axes that cross in the middle of the box from -1 to 1.
 extern "C" void *coordsys_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     COORDSYS *system = send(self, "^new-instance", name);
     if (!system) return self.fail("");
     for (int i = 0; i < 3; i++) {
@@ -44,8 +43,7 @@ ZL_METHOD(CoordSys, "new-instance", coordsys_new_instance, 0);
 
 extern "C" void *coordsys_free()
 {
-    Self<COORDSYS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COORDSYS);
     close_layer(self->config_layer);
     for (int i = 0; i < 3; i++) {
         delete_coordaxis(self->axes[i]);
@@ -58,8 +56,7 @@ ZL_METHOD(CoordSys, "free", coordsys_free, 0);
 /// Copies all settings into `target`, or for NULL into a new object that the caller owns.
 extern "C" void *coordsys_softcopy(COORDSYS *target)
 {
-    Self<COORDSYS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COORDSYS);
     COORDSYS *copy = send(self, "^softcopy", target), settings = *self;
     if (!copy) return self.done(nullptr);
     reinterpret_cast<INSTANCE &>(settings) = *reinterpret_cast<INSTANCE *>(copy);
@@ -77,8 +74,7 @@ namespace
 // The body of a method that puts all axes in the same places.
 void *place_axes(int places)
 {
-    Self<COORDSYS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COORDSYS);
     std::ranges::fill(self->positions, places);
     for (LAYER *layer : {self->config_layer, self->expert_layers[0], self->expert_layers[1],
                          self->expert_layers[2]})
@@ -133,8 +129,7 @@ ZL_METHOD(CoordSys, "set-bound-sys-send", coordsys_set_bound_sys_send, changes);
 
 extern "C" void *coordsys_xdr(XDR *xdrs)
 {
-    Self<COORDSYS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COORDSYS);
     COORDSYS settings = *self;
     if (!code_settings(xdrs, settings)) return self.done(nullptr);
     *self = settings;

@@ -166,8 +166,7 @@ ITEM *patch_group(COORDSYS *system)
 /// Answers the layer with all settings. It is made at the first call, and belongs to the object.
 extern "C" void *coordsys_create_config()
 {
-    Self<COORDSYS> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COORDSYS);
     if (self->config_layer) return self.done(self->config_layer);
     LAYER *layer = new_item(Layer, I_Name, format("%s: Config", self->name).c_str(), I_Size, 12.0,
                             24.25, I_End);
@@ -188,8 +187,7 @@ ZL_METHOD(CoordSys, "create-config", coordsys_create_config, 0);
 /// system.
 extern "C" void *coordsys_edit_config_send()
 {
-    Self<COORDSYS> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COORDSYS, on_both);
     COORDSYS *system = self;
     if (self.is_class()) system = send(self, "create-default-cs");
     if (!system || g_batch_mode) return self.done(system);
@@ -210,16 +208,14 @@ BUTTON *edit_button;
 
 void *set_activity(int activity)
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     return self.done(send(self, "set", activity));
 }
 
 // The body of the project's init and exit methods.
 void *tell_manager(const char *message)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     if (g_batch_mode) return self.done();
     MANAGER *manager = send(Manager, "get-stdmgr");
     if (!manager) return self.fail("project_coordsys: no manager");
@@ -245,8 +241,7 @@ ZL_PROJECT_METHOD("coordsys", Interactive, "inactivate", interactive_inactivate,
 
 extern "C" void *project_coordsys_inter(INSTANCE *current)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     if (!edit_button) return self.done();
     const auto *system = find_in<COORDSYS>(current, CoordSys);
     send(edit_button, "set-label",
@@ -260,8 +255,7 @@ ZL_PROJECT_METHOD("coordsys", Project, "coordsys-inter", project_coordsys_inter,
 
 extern "C" void *project_edit_coordsys()
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     const auto *system =
         find_in<COORDSYS>(standard_manager ? standard_manager->current : nullptr, CoordSys);
     if (!system || !send(system, "edit-config-send")) return self.done(nullptr);
@@ -274,8 +268,7 @@ ZL_PROJECT_METHOD("coordsys", Project, "edit-coordsys", project_edit_coordsys, 0
 
 extern "C" void *project_coordsys_add()
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     COORDSYS *system = send(CoordSys, "new-instance", "coordsys");
     return self.done(send(self, "set-object", system));
 }

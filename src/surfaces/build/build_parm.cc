@@ -60,8 +60,7 @@ void free_part(BUILD_PART &part)
 /// been freed before the counts were changed.
 extern "C" void *build_parm_list_alloc()
 {
-    Self<BUILD_PARM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUILD_PARM);
     if (self->num_of_points < 1 || self->num_of_parts < 1)
         return self.fail("build_parm_list_alloc: nop or num_parts not set");
     if (self->points) return self.fail("build_parm_list_alloc: the arrays exist already");
@@ -76,8 +75,7 @@ ZL_PROJECT_METHOD("build", Build_Parm, "list-alloc", build_parm_list_alloc, chan
 /// Frees all points and parts, and takes the rulers out of the menus.
 extern "C" void *build_parm_list_free()
 {
-    Self<BUILD_PARM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUILD_PARM);
     void *time_ruler = send(Time_Object, "get-time-ruler");
     // Backwards, so that a ruler has gone when its value is freed.
     for (size_t p = points_of(self).size(); p-- > 0;)
@@ -92,8 +90,7 @@ ZL_PROJECT_METHOD("build", Build_Parm, "list-free", build_parm_list_free, change
 
 extern "C" void *build_parm_free()
 {
-    Self<BUILD_PARM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUILD_PARM);
     send(self, "list-free");
     return self.done(send(self, "^free"));
 }

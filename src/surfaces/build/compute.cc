@@ -185,8 +185,7 @@ private:
 /// reported and the frame stays as it was.
 extern "C" void *surface_build_compute_send()
 {
-    Self<SURFACE_BUILD> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE_BUILD);
     const BUILD_PARM *parm = self->build_parm;
     if (!is_usable(parm)) return self.fail("surface_build_comute_send: no build_parm found");
     evaluate_corners(self);

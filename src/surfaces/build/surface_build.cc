@@ -16,8 +16,7 @@ CLASS *Surface_Build;
 /// Returns a new surface without corners. Its name is that of its task file.
 extern "C" void *surface_build_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     SURFACE_BUILD *surface = send(self, "^new-instance", name);
     if (!surface) return self.fail("Can't create surface_build instance");
     surface->build_parm = send(Build_Parm, "new-instance", "build_parm");
@@ -27,8 +26,7 @@ ZL_PROJECT_METHOD("build", Surface_Build, "new-instance", surface_build_new_inst
 
 extern "C" void *surface_build_free()
 {
-    Self<SURFACE_BUILD> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE_BUILD);
     refer(self->build_parm, nullptr);
     return self.done(send(self, "^free"));
 }
@@ -37,8 +35,7 @@ ZL_PROJECT_METHOD("build", Surface_Build, "free", surface_build_free, 0);
 /// Makes the families anew. The geometry gets a link for each part, with room for its grids.
 extern "C" void *surface_build_list_alloc()
 {
-    Self<SURFACE_BUILD> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE_BUILD);
     const BUILD_PARM *parm = self->build_parm;
     const int parts = is_usable(parm) ? parm->num_of_parts : 0;
     auto room = [=](int part) {
@@ -62,8 +59,7 @@ ZL_PROJECT_METHOD("build", Surface_Build, "list-alloc", surface_build_list_alloc
 /// Frees the families, the parameters, the corners and the parts.
 extern "C" void *surface_build_list_free()
 {
-    Self<SURFACE_BUILD> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE_BUILD);
     send(self, "^list-free");
     send(self->build_parm, "list-free");
     return self.done();
@@ -73,8 +69,7 @@ ZL_PROJECT_METHOD("build", Surface_Build, "list-free", surface_build_list_free, 
 /// Merges the parts and their reflected copies, and switches the rulers of the corners off.
 extern "C" void *surface_build_merge_send()
 {
-    Self<SURFACE_BUILD> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE_BUILD);
     send(self, "^merge-send");
     BUILD_PARM *parm = self->build_parm;
     send(parm, "set", INACTIVE);
@@ -86,8 +81,7 @@ ZL_PROJECT_METHOD("build", Surface_Build, "merge-send", surface_build_merge_send
 /// Switches the rulers of the corners and of the parameters off, or on again.
 extern "C" void *surface_build_switch_comp_send()
 {
-    Self<SURFACE_BUILD> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE_BUILD);
     send(self->build_parm, "switch-send");
     return self.done(send(self, "^switch-comp-send"));
 }
@@ -107,8 +101,7 @@ ZL_PROJECT_METHOD("build", Surface_Build, "get-extension", surface_build_get_ext
 /// the receiver, or NULL.
 extern "C" void *surface_build_read_data(const char *directory)
 {
-    Self<SURFACE_BUILD> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE_BUILD);
     SURFACE_BUILD *surface = self;
     send(self, "list-free");
     auto mistake = [](const char *what) {
@@ -158,8 +151,7 @@ void build::assign_lines(GEOM2D *grid, const BUILD_PART &part)
 /// "merge-send", and when the model has more links than there are parts.
 extern "C" void *surface_build_assign_cons_send()
 {
-    Self<SURFACE_BUILD> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE_BUILD);
     const BUILD_PARM *parm = self->build_parm;
     if (!is_usable(parm) || parm->parts[0].flag == 1) return self.done(nullptr);
     const std::vector<CHAIN *> links = links_of(self->model);
@@ -209,8 +201,7 @@ std::vector<Shape> parts_in(const GEOM2D *grid, const BUILD_PARM *parm)
 /// Displays the parameter lines. A device that fills patches gets one for each cell between them.
 extern "C" void *surface_build_lines_disp()
 {
-    Self<SURFACE_BUILD> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE_BUILD);
     send(self, "assign-cons-send");
     CHAIN *state = send(self, "get-object", *self->time);
     if (!state) return self.fail("sb_lines_disp: no ->inter for display\n");

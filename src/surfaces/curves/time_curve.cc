@@ -53,8 +53,7 @@ ZL_PROJECT_METHOD("curve", Curve_Parm, "list-alloc", curve_parm_list_alloc, chan
 /// Frees the formulas and the distribution, and takes the rulers out of the menus.
 extern "C" void *curve_parm_list_free()
 {
-    Self<CURVE_PARM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CURVE_PARM);
     void *time_ruler = send(Time_Object, "get-time-ruler");
     for (FUNCTION_BAR1D **ruler : rulers_of(self))
         delete_ruler(std::exchange(*ruler, nullptr), time_ruler);
@@ -67,8 +66,7 @@ ZL_PROJECT_METHOD("curve", Curve_Parm, "list-free", curve_parm_list_free, change
 
 extern "C" void *curve_parm_free()
 {
-    Self<CURVE_PARM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CURVE_PARM);
     send(self, "list-free");
     return self.done(send(self, "^free"));
 }
@@ -108,8 +106,7 @@ int g_curve_parm_get_data(FILE *input, TIME_CURVE *curve, const char *name, cons
 /// Returns a new curve without formulas. Its name is that of its task file.
 extern "C" void *time_curve_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     TIME_CURVE *curve = send(self, "^new-instance", name);
     if (!curve) return self.fail("time_curve_new_instance: can't create time_curve instance");
     curve->curve_parm = send(Curve_Parm, "new-instance", "curve_parm");
@@ -119,8 +116,7 @@ ZL_PROJECT_METHOD("curve", Time_Curve, "new-instance", time_curve_new_instance, 
 
 extern "C" void *time_curve_free()
 {
-    Self<TIME_CURVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_CURVE);
     drop_formulas(self);
     refer(self->curve_parm, nullptr);
     return self.done(send(self, "^free"));
@@ -130,8 +126,7 @@ ZL_PROJECT_METHOD("curve", Time_Curve, "free", time_curve_free, 0);
 /// Writes or reads what has been computed. The formulas are not stored.
 extern "C" void *time_curve_xdr(XDR *xdrs)
 {
-    Self<TIME_CURVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_CURVE);
     int version = 1;
     const bool coded = g_xdr_version(xdrs, &version) && g_xdr_superclass(xdrs, self);
     if (coded && xdrs->x_op == XDR_DECODE) {
@@ -146,8 +141,7 @@ ZL_PROJECT_METHOD("curve", Time_Curve, "xdr", time_curve_xdr, changes);
 /// Makes the geometry anew, with an empty polygon for each frame.
 extern "C" void *time_curve_list_alloc()
 {
-    Self<TIME_CURVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_CURVE);
     if (!send(self, "^list-alloc")) return self.done(nullptr);
     refer(self->geometry, nullptr);
     CHAIN *geometry = self->geometry = send(Chain, "new-instance", "curve");
@@ -167,8 +161,7 @@ ZL_PROJECT_METHOD("curve", Time_Curve, "list-alloc", time_curve_list_alloc, chan
 /// Frees the geometry, the parameters, the range and the formulas.
 extern "C" void *time_curve_list_free()
 {
-    Self<TIME_CURVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_CURVE);
     send(self->curve_parm, "list-free");
     send(self, "^list-free");
     drop_formulas(self);
@@ -197,8 +190,7 @@ static bool read_formulas(FILE *input, TIME_CURVE *curve)
 /// receiver, or NULL; what was read before a mistake stays.
 extern "C" void *time_curve_read_data(const char *directory)
 {
-    Self<TIME_CURVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_CURVE);
     TIME_CURVE *curve = self;
     auto mistake = [](const char *what) {
         return format("time_curve_read_data: %s: %s", err_in_inp, what);
@@ -228,8 +220,7 @@ ZL_PROJECT_METHOD("curve", Time_Curve, "read-data", time_curve_read_data, change
 /// formula has a pole, that is reported and the frame stays as it was.
 extern "C" void *time_curve_compute_send()
 {
-    Self<TIME_CURVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_CURVE);
     TIME_CURVE *curve = self;
     const TIMESTEP *step = surface::step_at(curve->geometry, *curve->time);
     TRIANG1D *polygon = step ? as_polygon(step->post_object) : nullptr;
@@ -262,8 +253,7 @@ ZL_PROJECT_METHOD("curve", Time_Curve, "compute-send", time_curve_compute_send, 
 /// `known`, the caller gets a reference to it. NULL without a geometry.
 extern "C" void *time_curve_get_object(const CHAIN *known, double time)
 {
-    Self<TIME_CURVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_CURVE);
     if (!self->geometry) return self.fail("time_curve_get_object: no time_curve->geometry");
     const double inside = std::clamp(time, 0.0, 1.0);
     if (std::abs(inside - time) > 1e-10)
@@ -276,8 +266,7 @@ ZL_PROJECT_METHOD("curve", Time_Curve, "get-object", time_curve_get_object, METH
 
 extern "C" void *time_curve_get_info(INSTANCE *list)
 {
-    Self<TIME_CURVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TIME_CURVE);
     send(self, "^get-info", list);
     const TIMESTEP *series = series_of(as_animation(self));
     if (const TRIANG1D *polygon = series ? as_polygon(series->pre_object) : nullptr) {

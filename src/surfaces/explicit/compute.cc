@@ -142,8 +142,7 @@ private:
 /// formulas. Subclasses may answer this with a map of their own. Returns the receiver, or NULL.
 extern "C" void *explicit_compute_explicit(GEOM2D *grid, int k, double u, double v)
 {
-    Self<EXPLICIT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(EXPLICIT);
     if (!grid || k < 0 || k >= grid->max_number_of_points)
         return self.fail("explicit_compute_explicit: no such point");
     Map map(self);
@@ -215,7 +214,7 @@ void make_geom2d_conn(GEOM2D *geom, const DomainGrid &grid)
 bool has_own_map(const EXPLICIT *surface)
 {
     const METHOD *method = send(surface, "find-method", "compute-explicit");
-    return method && method->function == reinterpret_cast<ZL_CODE>(explicit_compute_explicit);
+    return method && method->function == ZL_ENTRY(explicit_compute_explicit);
 }
 
 // The points are gathered apart from the grids, which keep their old ones after a failure.
@@ -307,8 +306,7 @@ private:
 /// range, that is reported and the frame stays as it was.
 extern "C" void *explicit_compute_send()
 {
-    Self<EXPLICIT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(EXPLICIT);
     EXPLICIT *surface = self;
     if (surface->num_of_frames < 1) return self.done(nullptr);
     if (!is_usable(surface->domain_parm))

@@ -82,8 +82,7 @@ std::vector<void *> rulers_of(const DOMAIN_PARM *domain)
 /// number was changed.
 extern "C" void *domain_parm_list_alloc()
 {
-    Self<DOMAIN_PARM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DOMAIN_PARM);
     if (self->flag) return self.fail("domain_parm_list_alloc: the arrays exist already");
     if (self->max_parts >= 0 && make_arrays(self)) return self.done();
     send(self, "list-free");
@@ -94,11 +93,10 @@ ZL_METHOD(Domain_Parm, "list-alloc", domain_parm_list_alloc, changes);
 /// Frees all parts, and takes their rulers out of the menus.
 extern "C" void *domain_parm_list_free()
 {
-    Self<DOMAIN_PARM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DOMAIN_PARM);
     DOMAIN_PARM *domain = self;
     const int n = domain->max_parts;
-    void *time_ruler = domain->u_min_ruler ? send(Surface, "get-time-ruler") : Reply(nullptr);
+    void *time_ruler = domain->u_min_ruler ? send(Surface, "get-time-ruler") : nullptr;
     for (size_t i = all_rulers.size(); i-- > 0;)
         delete_function_rulers(&(domain->*all_rulers[i]), n, time_ruler);
     for (const Distribution &d : distributions) triang::free_array(domain->*d.curve, n);
@@ -118,8 +116,7 @@ ZL_METHOD(Domain_Parm, "list-free", domain_parm_list_free, changes);
 
 extern "C" void *domain_parm_free()
 {
-    Self<DOMAIN_PARM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DOMAIN_PARM);
     send(self, "list-free");
     return self.done(send(self, "^free"));
 }
@@ -129,8 +126,7 @@ ZL_METHOD(Domain_Parm, "free", domain_parm_free, 0);
 /// and its points are spread evenly.
 extern "C" void *domain_parm_hardcopy()
 {
-    Self<DOMAIN_PARM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DOMAIN_PARM);
     const DOMAIN_PARM *domain = self;
     DOMAIN_PARM *copy = send(self, "^hardcopy");
     if (!copy) return self.fail("domain_parm_hardcopy: can't create copy");

@@ -25,8 +25,7 @@ void drop_formulas(EXPLICIT *surface)
 /// Returns a new surface with an empty domain. Its name is that of its task file.
 extern "C" void *explicit_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     EXPLICIT *surface = send(self, "^new-instance", name);
     if (!surface) return self.fail("Can't create explicit instance");
     surface->allowed_tasks |= G_TASK_DOMAIN | G_TASK_EXPLICIT;
@@ -37,8 +36,7 @@ ZL_METHOD(Explicit, "new-instance", explicit_new_instance, 0);
 
 extern "C" void *explicit_free()
 {
-    Self<EXPLICIT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(EXPLICIT);
     drop_formulas(self);
     refer(self->domain_parm, nullptr);
     return self.done(send(self, "^free"));
@@ -48,8 +46,7 @@ ZL_METHOD(Explicit, "free", explicit_free, 0);
 /// Makes the families anew, with room for the grid of the domain in each frame.
 extern "C" void *explicit_list_alloc()
 {
-    Self<EXPLICIT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(EXPLICIT);
     const DOMAIN_PARM *domain = self->domain_parm;
     if (!send(self, "^list-alloc", reserved_points(domain), 4 * domain->max_parts))
         return self.done(nullptr);
@@ -61,8 +58,7 @@ ZL_METHOD(Explicit, "list-alloc", explicit_list_alloc, changes);
 /// Frees the families, the parameters, the parts of the domain and the formulas.
 extern "C" void *explicit_list_free()
 {
-    Self<EXPLICIT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(EXPLICIT);
     send(self, "^list-free");
     send(self->domain_parm, "list-free");
     drop_formulas(self);
@@ -74,8 +70,7 @@ ZL_METHOD(Explicit, "list-free", explicit_list_free, changes);
 /// map. The caller owns it.
 extern "C" void *explicit_hardcopy()
 {
-    Self<EXPLICIT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(EXPLICIT);
     EXPLICIT *copy = send(self, "^hardcopy");
     if (!copy) return self.fail("explicit_hardcopy: can't create copy");
     DOMAIN_PARM *domain = send(self->domain_parm, "hardcopy");
@@ -92,8 +87,7 @@ ZL_METHOD(Explicit, "hardcopy", explicit_hardcopy, METHOD_UPDATES);
 /// Merges the reflected copies, and switches the rulers of the domain off, too.
 extern "C" void *explicit_merge_send()
 {
-    Self<EXPLICIT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(EXPLICIT);
     send(self->domain_parm, "set", INACTIVE);
     return self.done(send(self, "^merge-send"));
 }
@@ -102,8 +96,7 @@ ZL_METHOD(Explicit, "merge-send", explicit_merge_send, changes);
 /// Switches the rulers of the domain and of the parameters off, or on again.
 extern "C" void *explicit_switch_comp_send()
 {
-    Self<EXPLICIT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(EXPLICIT);
     send(self->domain_parm, "switch-send");
     return self.done(send(self, "^switch-comp-send"));
 }
@@ -112,8 +105,7 @@ ZL_METHOD(Explicit, "switch-comp-send", explicit_switch_comp_send, changes);
 /// Knows G_TASK_EXPLICIT, whose model is the geometry, and G_TASK_DOMAIN as well.
 extern "C" void *explicit_set_task(int task)
 {
-    Self<EXPLICIT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(EXPLICIT);
     if (!(task & self->allowed_tasks)) return self.done(nullptr);
     if (send(self, "^set-task", task)) return self.done();
     if (task != G_TASK_EXPLICIT && task != G_TASK_DOMAIN) return self.done(nullptr);
@@ -131,8 +123,7 @@ ZL_METHOD(Explicit, "get-extension", explicit_get_extension, 0);
 
 void *parametric::code_as_surface(XDR *xdrs, const CLASS *isa)
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     int version = 1;
     const bool coded = g_xdr_version(xdrs, &version) && g_xdr_superclass(xdrs, self);
     if (coded && xdrs->x_op == XDR_DECODE && self->isa == isa) {

@@ -79,8 +79,7 @@ void parametric::assign_lines(EXPLICIT *surface, int points, const Numbering &nu
 /// model, or the domain has not exactly one part.
 extern "C" void *explicit_assign_cons_send()
 {
-    Self<EXPLICIT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(EXPLICIT);
     if (!is_usable(self->domain_parm) || !series_in(self->model)) return self.done(nullptr);
     if (self->domain_parm->num_parts > 1) {
         printf("geom2d_compute_pipeline: only one part supported\n");
@@ -166,8 +165,7 @@ bool parametric::draw_cells(GRAPHICDEVICE *device, GEOM2D *grid, const std::vect
 /// Displays the parameter lines. A device that fills patches gets one for each cell between them.
 extern "C" void *explicit_lines_disp()
 {
-    Self<EXPLICIT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(EXPLICIT);
     auto give_up = [&](const char *reason) {
         printf("explicit_lines_disp: %s\n", reason);
         return self.done(nullptr);
@@ -194,8 +192,7 @@ ZL_METHOD(Explicit, "lines-disp", explicit_lines_disp, METHOD_UPDATES);
 
 void *instance_lines_disp()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     printf("instance_lines_disp\n");
     const MANAGER *manager = send(Manager, "get-stdmgr");
     if (!manager) return self.fail("instance_lines_disp: can't get manager");
@@ -206,8 +203,7 @@ void *instance_lines_disp()
 
 void *scene_lines_disp()
 {
-    Self<SCENE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCENE);
     printf("scene_lines_disp\n");
     if (!graphic_device()) return self.fail("scene_lines_disp: can't get grdev");
     Visit visit(self);
@@ -245,8 +241,7 @@ const char *print(GRAPHICDEVICE *screen, INSTANCE *object, const char *method, c
 
 void *print_chosen_file(FILELIST *list, const char *method, const char *function)
 {
-    Self<CLASS> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_both);
     auto fail = [&](const char *why) { return self.fail(format("%s: %s", function, why).c_str()); };
     GRAPHICDEVICE *screen = graphic_device();
     if (!screen) return fail("can't get grdev");

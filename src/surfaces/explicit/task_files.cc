@@ -87,8 +87,7 @@ Formulas::Formulas(const EXPLICIT *surface)
 /// NULL; what was read before a mistake stays.
 extern "C" void *surface_read_data(const char *directory)
 {
-    Self<SURFACE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SURFACE);
     if (!TaskFile(self, directory, "surface", "sf").read_head()) return self.done(nullptr);
     send(self, "update");
     return self.done();
@@ -101,8 +100,7 @@ ZL_METHOD(Surface, "read-data", surface_read_data, changes);
 /// NULL; what was read before a mistake stays.
 extern "C" void *explicit_read_data(const char *directory)
 {
-    Self<EXPLICIT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(EXPLICIT);
     SURFACE *surface = as_surface<EXPLICIT>(self);
     TaskFile file(surface, directory, "explicit", "ex");
     if (!file.read_head() || !file.read_domain() || !file.read_formulas())

@@ -103,8 +103,7 @@ void minimal::forget_curvature(const DEDEVEZ *surface)
 /// `weier_dg`, and the task G_TASK_GEOMETRY.
 extern "C" void *dedevez_gausscurv_disp()
 {
-    Self<DEDEVEZ> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DEDEVEZ);
     if (!self->model) return self.done(nullptr);
     if (self->task != G_TASK_GEOMETRY) {
         printf("can't display gauss curvature for task<>geometry\n");

@@ -118,8 +118,7 @@ void take_data(DEDEVEZ *surface, const Member &member)
 /// name it is sent "set-weier-f". Returns NULL when the member is not of the kind `weier_type`.
 extern "C" void *dedevez_get_weier_f()
 {
-    Self<DEDEVEZ> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DEDEVEZ);
     set_integrands(self, {});
     take_data(self, {});
     if (std::string_view(self->name) == "dummy")

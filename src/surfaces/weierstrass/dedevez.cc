@@ -20,8 +20,7 @@ ZL_CLASS(Dedevez, Explicit, DEDEVEZ);
 /// Returns a new surface. Its name is that of its task file and of its member of the catalogue.
 extern "C" void *dedevez_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     DEDEVEZ *surface = send(self, "^new-instance", name);
     if (!surface) return self.fail("Can't create dedevez instance");
     surface->allowed_tasks |= G_TASK_NEWTON;
@@ -33,8 +32,7 @@ ZL_METHOD(Dedevez, "new-instance", dedevez_new_instance, 0);
 
 extern "C" void *dedevez_free()
 {
-    Self<DEDEVEZ> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DEDEVEZ);
     refer(self->newton, nullptr);
     delete std::exchange(self->node_save, nullptr);
     delete std::exchange(self->node, nullptr);
@@ -45,8 +43,7 @@ ZL_METHOD(Dedevez, "free", dedevez_free, 0);
 /// Makes the five families anew, with room for the grid of the domain in each frame.
 extern "C" void *dedevez_list_alloc()
 {
-    Self<DEDEVEZ> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DEDEVEZ);
     if (!send(self, "^list-alloc")) return self.done(nullptr);
     refer(self->newton, nullptr);
     self->newton = new_family({"newton", "nwt", "newton", false}, self->num_of_frames,
@@ -60,8 +57,7 @@ ZL_METHOD(Dedevez, "list-alloc", dedevez_list_alloc, changes);
 /// Frees the families, the parameters and the parts of the domain.
 extern "C" void *dedevez_list_free()
 {
-    Self<DEDEVEZ> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DEDEVEZ);
     refer(self->newton, nullptr);
     return self.done(send(self, "^list-free"));
 }
@@ -70,8 +66,7 @@ ZL_METHOD(Dedevez, "list-free", dedevez_list_free, changes);
 /// Returns a copy with the same Weierstrass data and families of its own. The caller owns it.
 extern "C" void *dedevez_hardcopy()
 {
-    Self<DEDEVEZ> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DEDEVEZ);
     const DEDEVEZ *original = self;
     DEDEVEZ *copy = send(self, "^hardcopy");
     if (!copy) return self.fail("dedevez_hardcopy: can't create copy");
@@ -96,8 +91,7 @@ ZL_METHOD(Dedevez, "hardcopy", dedevez_hardcopy, METHOD_UPDATES);
 /// Merges the reflected copies of each family into its first series.
 extern "C" void *dedevez_merge_send()
 {
-    Self<DEDEVEZ> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DEDEVEZ);
     merge_family(self->newton);
     return self.done(send(self, "^merge-send"));
 }
@@ -106,8 +100,7 @@ ZL_METHOD(Dedevez, "merge-send", dedevez_merge_send, changes);
 /// Merges the reflected copies, and sews all grids together where their boundary curves coincide.
 extern "C" void *dedevez_close_send()
 {
-    Self<DEDEVEZ> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DEDEVEZ);
     send(self, "^close-send");
     if (self->newton && self->newton->next_scene) {
         printf("dedevez_close_send: applying merge first\n");
@@ -121,8 +114,7 @@ ZL_METHOD(Dedevez, "close-send", dedevez_close_send, changes);
 /// Empties the grids of all families, so that they can be computed anew.
 extern "C" void *dedevez_reset_send()
 {
-    Self<DEDEVEZ> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DEDEVEZ);
     send(self, "^reset-send");
     if (self->newton) send(self->newton, "reset-send");
     return self.done();
@@ -132,8 +124,7 @@ ZL_PROJECT_METHOD("dedevez", Dedevez, "reset-send", dedevez_reset_send, changes)
 /// Adds a frame at the present time to all families, and goes to it.
 extern "C" void *dedevez_insert_step_send()
 {
-    Self<DEDEVEZ> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DEDEVEZ);
     if (!send(self, "^insert-step-send")) return self.done(nullptr);
     if (self->newton) send(self->newton, "insert-step", *self->time);
     return self.done();
@@ -143,8 +134,7 @@ ZL_METHOD(Dedevez, "insert-step-send", dedevez_insert_step_send, changes);
 /// Knows G_TASK_NEWTON as well, whose model is the family of the roots.
 extern "C" void *dedevez_set_task(int task)
 {
-    Self<DEDEVEZ> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DEDEVEZ);
     if (!(task & self->allowed_tasks)) return self.done(nullptr);
     if (send(self, "^set-task", task)) return self.done();
     if (task != G_TASK_NEWTON) return self.done(nullptr);
@@ -156,8 +146,7 @@ ZL_METHOD(Dedevez, "set-task", dedevez_set_task, changes);
 /// Displays the roots w in the complex plane. Returns NULL when there is no such family.
 extern "C" void *dedevez_newton_disp()
 {
-    Self<DEDEVEZ> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DEDEVEZ);
     display_family(as_surface<DEDEVEZ>(self), self->newton);
     return self.done_if(self->newton);
 }
@@ -201,8 +190,7 @@ void connect_rulers(const DEDEVEZ *surface)
 /// NULL; what was read before a mistake stays.
 extern "C" void *dedevez_read_data(const char *directory)
 {
-    Self<DEDEVEZ> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DEDEVEZ);
     TaskFile file(as_surface<DEDEVEZ>(self), directory, "dedevez", "am");
     if (!file.read_head() || !file.read_domain() ||
         !(self->task == G_TASK_EXPLICIT ? file.read_formulas() : read_kind(file.stream(), self)))
@@ -221,7 +209,7 @@ ZL_METHOD(Dedevez, "read-data", dedevez_read_data, changes);
 extern "C" void *dedevez_write()
 {
     Self<DEDEVEZ> self(on_instance);
-    TEXTDEVICE *file = self ? send(TextDevice, "get-stddev") : Reply(nullptr);
+    TEXTDEVICE *file = self ? send(TextDevice, "get-stddev") : nullptr;
     if (!file) return self.fail("write : can't write class Dedevez");
     int position, frames[] = {self->num_of_frames, self->frame};
     g_make_header(self, "Dedevez", file, &position);
@@ -258,8 +246,7 @@ ZL_PROJECT_METHOD("dedevez", Dedevez, "read", dedevez_read, changes);
 /// Writes or reads what has been computed, and the kind of the data. The functions are not stored.
 extern "C" void *dedevez_xdr(XDR *xdrs)
 {
-    Self<DEDEVEZ> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DEDEVEZ);
     int version = 1;
     const bool coded = g_xdr_version(xdrs, &version) && g_xdr_superclass(xdrs, self) &&
                        g_xdr_instance_of(xdrs, &self->newton, Chain) &&

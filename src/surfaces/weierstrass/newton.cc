@@ -78,8 +78,7 @@ COMPLEX get_newton(COMPLEX z)
 /// Follows the root from one node to the next, and appends it to the grid of the roots.
 extern "C" void *dedevez_compute_newton(WEIER_NODE *prev, WEIER_NODE *node)
 {
-    Self<DEDEVEZ> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DEDEVEZ);
     newton_init(self);
     if (!survives([=] { follow_root(prev->z, prev->w, node->z); })) return self.done(nullptr);
     node->w = NEWTON_VEC_W[steps];

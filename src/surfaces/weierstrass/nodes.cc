@@ -46,11 +46,10 @@ std::string place(const char *complaint, Complex z)
 GEOM2D *minimal::append_point(DEDEVEZ *surface, const CHAIN *family, const Vec3 &point,
                               WEIER_NODE *node)
 {
-    if (!std::isfinite(dot(point, point)))
-        return error(place("no finite value", node->z).c_str()), nullptr;
+    if (!std::isfinite(dot(point, point))) return error(place("no finite value", node->z).c_str());
     GEOM2D *grid = present_grid(surface, family);
     if (!grid || !make_room(grid, grid->number_of_points + 1, 0))
-        return error("dedevez: no room for the points of this frame"), nullptr;
+        return error("dedevez: no room for the points of this frame");
     put_point(grid, grid->number_of_points++, point);
     point.copy_to(node->point);
     return grid;
@@ -59,8 +58,7 @@ GEOM2D *minimal::append_point(DEDEVEZ *surface, const CHAIN *family, const Vec3 
 /// Appends the argument of a node to the domain.
 extern "C" void *dedevez_compute_domain(WEIER_NODE *node)
 {
-    Self<DEDEVEZ> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DEDEVEZ);
     return self.done_if(append_point(self, self->domain, in_plane(node->z), node));
 }
 ZL_METHOD(Dedevez, "compute-domain", dedevez_compute_domain, changes);
@@ -68,8 +66,7 @@ ZL_METHOD(Dedevez, "compute-domain", dedevez_compute_domain, changes);
 /// Evaluates the Gauss map at a node, and appends the value to the Gauss image.
 extern "C" void *dedevez_compute_gauss(WEIER_NODE *node)
 {
-    Self<DEDEVEZ> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DEDEVEZ);
     const COMPLEX_FUNCTION g = self->weier_g;
     const bool is_karl = self->weier_type == WEIER_KARL;
     if (!g || (!is_karl && self->weier_type != WEIER_HERMANN))
@@ -85,8 +82,7 @@ ZL_METHOD(Dedevez, "compute-gauss", dedevez_compute_gauss, changes);
 /// with the normal that the Gauss image has for it. Both nodes get the new sums.
 extern "C" void *dedevez_compute_surface(WEIER_NODE *prev, WEIER_NODE *node)
 {
-    Self<DEDEVEZ> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DEDEVEZ);
     if (!self->coord_x || !self->coord_y || !self->coord_z)
         return self.fail("dedevez: unknown type of weier_f\n");
     if (active != self) activate(self);
@@ -118,8 +114,7 @@ ZL_METHOD(Dedevez, "compute-surface", dedevez_compute_surface, changes);
 /// as a report says at the first point.
 extern "C" void *dedevez_compute_explicit(WEIER_NODE *node)
 {
-    Self<DEDEVEZ> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DEDEVEZ);
     if (!has_point(present_grid<DEDEVEZ>(self, self->geometry), 0))
         error("dedevez_compute_explicit: please use Explicit instead of Dedevez for explicit "
               "surfaces");
@@ -135,8 +130,7 @@ ZL_PROJECT_METHOD("dedevez", Dedevez, "compute-explicit", dedevez_compute_explic
 /// from. Returns the receiver, or NULL after a report.
 extern "C" void *dedevez_compute_node(WEIER_NODE *prev, WEIER_NODE *node, int tasks)
 {
-    Self<DEDEVEZ> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DEDEVEZ);
     auto takes = [&](int task) { return std::exchange(tasks, tasks & ~task) & task; };
     if (takes(G_TASK_DOMAIN) && !send(self, "compute-domain", node)) return self.done(nullptr);
     if (tasks == G_TASK_EXPLICIT) return self.done(send(self, "compute-explicit", node));

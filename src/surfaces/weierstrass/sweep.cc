@@ -57,8 +57,7 @@ private:
 /// Gives all computed grids of the model their parameter lines.
 extern "C" void *dedevez_assign_cons_send()
 {
-    Self<DEDEVEZ> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DEDEVEZ);
     if (!is_usable(self->domain_parm)) return self.done();
     const FanNumbering numbering(self->domain_parm);
     assign_lines(as_explicit<DEDEVEZ>(self), numbering.points(), numbering);
@@ -419,8 +418,7 @@ bool compute_frame(DEDEVEZ *surface, const MANAGER *manager)
 /// receiver, or NULL after a report; the frame is then still empty.
 extern "C" void *dedevez_compute_send()
 {
-    Self<DEDEVEZ> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(DEDEVEZ);
     if (!surface::series_in(self->model)) {
         printf("dedevez_compute_send: no model for compute\n");
         return self.done(nullptr);

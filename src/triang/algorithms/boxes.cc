@@ -53,8 +53,7 @@ void place(TRIANG2D *mesh, const Vec3 &centre, double scale)
 extern "C" void *simplexgrid_get_bnd_box(double *x_min, double *x_max, double *y_min, double *y_max,
                                          double *z_min, double *z_max)
 {
-    Self<TRIANG1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG1D);
     widen(self, x_min, x_max, y_min, y_max, z_min, z_max, [](int) { return true; });
     return self.done();
 }
@@ -64,8 +63,7 @@ ZL_METHOD(SimplexGrid, "get-bnd-box", simplexgrid_get_bnd_box, METHOD_UPDATES);
 extern "C" void *triang2d_get_bnd_box(double *x_min, double *x_max, double *y_min, double *y_max,
                                       double *z_min, double *z_max)
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     if (!self->number_of_points || !self->number_of_elements) return self.done();
     if (!has_sound_corners<TRIANG2D>(self)) return self.done(nullptr);
     std::vector<char> used(self->number_of_points);
@@ -80,8 +78,7 @@ ZL_METHOD(Triang2d, "get-bnd-box", triang2d_get_bnd_box, METHOD_UPDATES);
 /// Moves the surface so that the centre of its bounding box is the origin.
 extern "C" void *triang2d_center_send()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     Box box;
     if (!box.widen(self)) return self.done(nullptr);
     if (box.is_empty()) return self.done();
@@ -95,8 +92,7 @@ ZL_METHOD(Triang2d, "center-send", triang2d_center_send, changes);
 /// 1.
 extern "C" void *triang2d_normalize_send()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     Box box;
     if (!box.widen(self)) return self.done(nullptr);
     if (box.is_empty()) return self.done();

@@ -37,8 +37,7 @@ int report_gap(const Vec3 &last, const Vec3 &first)
 /// or NULL.
 extern "C" void *triang1d_merge(const TRIANG1D *other)
 {
-    Self<TRIANG1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG1D);
     if (!other) return self.fail("triang1d_merge: merge instance missing");
     if (other->number_of_points < 2)
         return self.fail("triang1d_merge: merge instance must have at least two points");
@@ -64,8 +63,7 @@ ZL_METHOD(Triang1d, "merge", triang1d_merge, changes);
 /// the receiver, or NULL when only one of them has z coordinates.
 extern "C" void *triang2d_merge(const TRIANG2D *other)
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     if (!other) return self.fail("triang2d_merge: merge instance missing");
     if (!has_sound_corners(other) || !has_sound_neighbours(other)) return self.done(nullptr);
     const int points = self->number_of_points, more_points = other->number_of_points;
@@ -103,8 +101,7 @@ ZL_METHOD(Triang2d, "merge", triang2d_merge, changes);
 /// Releases the room for points that is not in use.
 extern "C" void *triang1d_list_shrink_send()
 {
-    Self<TRIANG1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG1D);
     send(self, "list-alloc", self->number_of_points);
     return self.done();
 }
@@ -113,8 +110,7 @@ ZL_METHOD(Triang1d, "list-shrink-send", triang1d_list_shrink_send, changes);
 /// Releases the room for points and triangles that is not in use.
 extern "C" void *triang2d_list_shrink_send()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     // Borrowed arrays take no memory here, and resizing would drop them.
     if (!self->borrowed) send(self, "list-alloc", self->number_of_points, self->number_of_elements);
     return self.done();
@@ -125,8 +121,7 @@ ZL_METHOD(Triang2d, "list-shrink-send", triang2d_list_shrink_send, changes);
 /// each point.
 extern "C" void *triang1d_optimize_mem_send()
 {
-    Self<TRIANG1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG1D);
     if (self->isa == Triang1d) send(self, "list-shrink-send");
     return self.done();
 }
@@ -135,8 +130,7 @@ ZL_METHOD(Triang1d, "optimize-mem-send", triang1d_optimize_mem_send, changes);
 /// Removes unused points and releases unused room. Instances of subclasses stay as they are.
 extern "C" void *triang2d_optimize_mem_send()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     if (self->isa != Triang2d) return self.done();
     if (!send(self, "sort-points-send")) return self.done(nullptr);
     send(self, "list-shrink-send");
@@ -147,8 +141,7 @@ ZL_METHOD(Triang2d, "optimize-mem-send", triang2d_optimize_mem_send, changes);
 /// Removes the points that no triangle uses. The others keep their order.
 extern "C" void *triang2d_sort_points_send()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     if (!self->number_of_points || !self->number_of_elements) return self.done();
     if (!has_sound_corners<TRIANG2D>(self) || !own_arrays<TRIANG2D>(self))
         return self.done(nullptr);

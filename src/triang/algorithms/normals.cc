@@ -85,8 +85,7 @@ VEC3 *prepare(VEC3 *normals, int count)
 /// the array, or NULL.
 extern "C" void *triang2d_get_triangle_normals(VEC3 *normals)
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     if (!self->max_number_of_elements) return self.done(normals);
     if (!has_sound_corners<TRIANG2D>(self)) return self.done(nullptr);
     normals = prepare(normals, self->max_number_of_elements);
@@ -101,8 +100,7 @@ ZL_METHOD(Triang2d, "get-triangle-normals", triang2d_get_triangle_normals, METHO
 /// `vec3_free`. Returns the array, or NULL.
 extern "C" void *triang2d_get_vertex_wnormals(VEC3 *normals)
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     if (!self->max_number_of_points) return self.done(normals);
     if (!has_sound_corners<TRIANG2D>(self)) return self.done(nullptr);
     normals = prepare(normals, self->max_number_of_points);

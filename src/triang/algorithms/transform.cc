@@ -108,8 +108,7 @@ ZL_METHOD(Triang2d, "model", triang2d_model, changes);
 /// Moves all points by the vector `way`.
 extern "C" void *triang2d_translate(const VEC3 way)
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     MATRIX44 m;
     g_matrix44_set_identity(m);
     for (int i = 0; i < 3; i++) m[i][3] = way[i];
@@ -120,8 +119,7 @@ ZL_METHOD(Triang2d, "translate", triang2d_translate, changes);
 /// Closes the polygon: the last point moves to the first.
 extern "C" void *triang1d_close_send()
 {
-    Self<TRIANG1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG1D);
     const int last = self->number_of_points - 1;
     if (last < 1) return self.done();
     for (double *array : {self->x, self->y, self->z})

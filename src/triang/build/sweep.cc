@@ -145,8 +145,7 @@ int *if_large_enough(std::vector<int> &map, int count)
 /// `layers` layers of the given height. The side walls keep the boundary codes.
 extern "C" void *triang2d_shift(const char *name, int layers, double height)
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     if (!can_be_swept(self, layers, height)) return self.done(nullptr);
     auto place = [=](double x, double y, int layer) { return Vec3(x, y, layer * height); };
     return self.done(Sweep(self, layers, false).make(name, place, true));
@@ -160,8 +159,7 @@ ZL_METHOD(Triang2d, "shift", triang2d_shift, METHOD_UPDATES);
 extern "C" void *triang2d_rot(const char *name, int steps, double angle, int **triangles,
                               int **points)
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     if (!can_be_swept(self, steps, angle)) return self.done(nullptr);
     const bool closed = std::abs(std::abs(steps * angle) - 2 * std::numbers::pi) < 1e-8;
     if (closed && steps < 3) return self.fail("a full turn needs at least three steps");

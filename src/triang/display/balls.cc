@@ -41,8 +41,7 @@ TRIANG2D *make_icosahedron()
 
 void *draw_balls(double radius, const char *no_device)
 {
-    Self<TRIANG1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG1D);
     GRAPHICDEVICE *device = graphic_device();
     if (!device) return self.fail(no_device);
     check_loan(self);
@@ -60,8 +59,7 @@ void *draw_balls(double radius, const char *no_device)
 template <class Triang> void *display_balls(void *(*display)())
 {
     static double radius = 0.1;
-    Self<Triang> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Triang);
     show_panel(display, [] {
         return Panel{
             send(Bounded_Ruler, "new-instance", &radius, "ball radius", dfDouble, 0.0, 100.0)};
@@ -119,8 +117,7 @@ ZL_METHOD(Triang2d, "points-disp", triang2d_points_disp, METHOD_UPDATES);
 /// Displays the points as dots.
 extern "C" void *simplexgrid_point_disp()
 {
-    Self<TRIANG1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG1D);
     const GRAPHICDEVICE *device = graphic_device();
     if (!device) return self.fail("");
     check_loan(self);

@@ -81,8 +81,7 @@ void zl::triang::display_exploding(void *surface, double part)
 /// belongs to the library and serves every explosion, or NULL.
 extern "C" void *triang2d_explode(double time, double speed, double gravitation, double floor)
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     if (!is_readable<TRIANG2D>(self)) return self.done(nullptr);
     static TRIANG2D *fragments;
     if (!fragments) watch(fragments, send(Triang2d, "new-instance", "explode"));
@@ -102,8 +101,7 @@ ZL_METHOD(Triang2d, "explode", triang2d_explode, METHOD_UPDATES);
 /// Displays an explosion, with rulers for its time, speed, gravitation and floor.
 extern "C" void *triang2d_explode_disp()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     show_panel(triang2d_explode_disp, [] {
         return Panel{send(Bounded_Ruler, "new-instance", &settings.time, "explode time", dfDouble,
                           0.0, 999.0),

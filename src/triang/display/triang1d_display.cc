@@ -283,8 +283,7 @@ ZL_METHOD(Triang1d, "display", triang1d_display, METHOD_UPDATES);
 /// of its sides.
 extern "C" void *triang1d_tube_disp()
 {
-    Self<TRIANG1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG1D);
     if (self->number_of_points && !has_coordinates(self)) return self.done(nullptr);
     static double radius = 1; // in hundredths
     static int tube_sides = 5;

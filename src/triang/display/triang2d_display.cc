@@ -99,8 +99,7 @@ void add_normals(const Surface &surface, Vec3 *sums)
 /// until this message is sent again, to whichever surface.
 extern "C" void *triang2d_get_vertex_normals()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     if (!is_sound(self)) return self.done(nullptr);
     static std::vector<Vec3> normals(1);
     const int number = self->number_of_points;
@@ -119,8 +118,7 @@ ZL_METHOD(Triang2d, "get-vertex-normals", triang2d_get_vertex_normals, METHOD_UP
 /// the device's drawing mode says.
 extern "C" void *triang2d_display()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     const GRAPHICDEVICE *device = graphic_device();
     if (!device) return self.fail("");
     check_loan(self);

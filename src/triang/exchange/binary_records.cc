@@ -133,8 +133,7 @@ template <class Triang> void *write_record(Self<Triang> &self, const char *kind)
 /// Writes the polygon to the standard text device.
 extern "C" void *triang1d_write()
 {
-    Self<TRIANG1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG1D);
     if (!self->number_of_points) return self.fail("write : triang1d has no points");
     return write_record(self, "Triang1d");
 }

@@ -74,8 +74,7 @@ void write_geometry(FILE *file, const TRIANG2D *mesh, double fineness)
 /// surface as a FEMLAB geometry. Returns the receiver, or NULL.
 extern "C" void *triang2d_write_femlab()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     if (!is_manifold<TRIANG2D>(self)) return self.done(nullptr);
     const std::string path = ask_for_word("write_femlab: Name des Outputfiles? (max. 20 Zeichen) ");
     const std::string answer = ask_for_word("\nwrite_femlab: Feinheit der Tetraeder? ");

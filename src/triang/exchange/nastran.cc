@@ -216,8 +216,7 @@ ZL_METHOD(Triang3d, "read-nastran", triang3d_read_nastran, 0);
 /// NASTRAN. Returns the receiver, or NULL.
 extern "C" void *triang2d_write_nastran_send()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     if (!is_readable<TRIANG2D>(self)) return self.done(nullptr);
     if (!fits_the_fields(self)) return self.fail("write-nastran: a number does not fit its field");
     const std::string path = ask_for_word(" name of Nastranfile? (max. 20 characters) ");

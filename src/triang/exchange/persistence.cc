@@ -103,8 +103,7 @@ template <class Triang> bool code_counts(XDR *xdrs, Triang *t)
 
 template <class Triang> void *code_receiver(XDR *xdrs)
 {
-    Self<Triang> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Triang);
     if (xdrs->x_op == XDR_FREE) return self.done();
     Triang *t = self;
     // What could not be read back is not written either.

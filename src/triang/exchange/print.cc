@@ -125,8 +125,7 @@ void tr3d_print(const TRIANG3D *mesh, int e)
 /// Prints the points as a table on the standard output.
 extern "C" void *triang1d_show_send()
 {
-    Self<TRIANG1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG1D);
     printf("\n\n# TRIANG1D\n#points = %d\n#maxpoints = %d\n\n", self->number_of_points,
            self->max_number_of_points);
     printf("#     x            y            z\n");
@@ -141,8 +140,7 @@ ZL_METHOD(Triang1d, "show-send", triang1d_show_send, changes);
 /// Prints the points, triangles and neighbours as tables on the standard output.
 extern "C" void *triang2d_show_send()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     printf("\n\nTRIANG2D\n#points      = %d\n#maxpoints   = %d\n", self->number_of_points,
            self->max_number_of_points);
     printf("#elements    = %d\n#maxelements = %d\n\n\n", self->number_of_elements,
@@ -167,8 +165,7 @@ ZL_METHOD(Triang2d, "show-send", triang2d_show_send, METHOD_UPDATES);
 /// Prints each tetrahedron with its points and neighbours on the standard output.
 extern "C" void *triang3d_show_send()
 {
-    Self<TRIANG3D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG3D);
     const TRIANG3D *mesh = self;
     printf("Tetraedation: %s, Adress: %lx\n", self->name, reinterpret_cast<unsigned long>(mesh));
     printf("Number of Tetraeders %d (max: %d), Number of Points: %d (max: %d)\n",
@@ -185,8 +182,7 @@ ZL_METHOD(Triang3d, "show-send", triang3d_show_send, changes);
 /// Prints C source text that builds the polygon on the standard output.
 extern "C" void *triang1d_c_show()
 {
-    Self<TRIANG1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG1D);
     print_head("triang1d");
     print_points(self, true);
     print_head("triang1d");
@@ -199,8 +195,7 @@ ZL_METHOD(Triang1d, "c-show", triang1d_c_show, changes);
 /// Prints C source text that builds the triangulation on the standard output.
 extern "C" void *triang2d_c_show()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     print_head("triang2d");
     print_points(points_of<TRIANG2D>(self), self->z);
     print_elements<TRIANG2D>(self, 5);
@@ -216,8 +211,7 @@ ZL_METHOD(Triang2d, "c-show", triang2d_c_show, METHOD_UPDATES);
 /// Prints C source text that builds the mesh on the standard output.
 extern "C" void *triang3d_c_show()
 {
-    Self<TRIANG3D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG3D);
     print_head("triang3d");
     print_points(points_of<TRIANG3D>(self), true);
     print_elements<TRIANG3D>(self, 4);

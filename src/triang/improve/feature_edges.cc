@@ -113,8 +113,7 @@ double zl::triang::cosine_of_degrees(double angle)
 /// that these edges are displayed sharp. The triangles stay neighbours.
 extern "C" void *triang2d_edges(double angle)
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     if (!self->z) return self.fail("Missing z-coordinates.");
     if (!is_linked<TRIANG2D>(self)) return self.done(nullptr);
     Creases creases(self, angle);
@@ -129,8 +128,7 @@ ZL_METHOD(Triang2d, "edges", triang2d_edges, changes);
 /// Sends "edges" with `g_edge_angle`.
 extern "C" void *triang2d_show_edges_send()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     if (!self->z) return self.fail("Missing z-coordinates.");
     send(self, "edges", g_edge_angle);
     return self.done();
@@ -140,8 +138,7 @@ ZL_METHOD(Triang2d, "show-edges-send", triang2d_show_edges_send, changes);
 /// Puts a ruler for `g_edge_angle` into the control window, unless there is one.
 extern "C" void *root_choice_edge_angle_send()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     static BAR1D *ruler;
     MANAGER *manager = ruler ? nullptr : static_cast<MANAGER *>(send(Manager, "get-stdmgr"));
     if (!manager) return self.done();

@@ -177,8 +177,7 @@ double vec2_angle(const VEC2 a, const VEC2 b, const VEC2 c)
 /// the neighbours are not correct.
 extern "C" void *triang2d_equiangulate_send()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     TRIANG2D *mesh = self;
     auto square = [=](int a, int b) {
         return g_vec3_sqrdist(point_at(mesh, a), point_at(mesh, b));
@@ -191,8 +190,7 @@ ZL_METHOD(Triang2d, "equiangulate-send", triang2d_equiangulate_send, changes);
 /// Like "equiangulate-send", for the stereographic image of a surface in the 3-sphere.
 extern "C" void *triang2d_equiangulate_s3_send()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     TRIANG2D *mesh = self;
     if (!is_linked(mesh)) return self.done(nullptr);
     std::vector<double> lifted(4 * size_t(mesh->number_of_points));

@@ -150,8 +150,7 @@ int get_element_memory(TRIANG2D *mesh)
 /// the boundary its codes. Returns the receiver, or NULL when the neighbours are not correct.
 extern "C" void *triang2d_refine4_send()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     TRIANG2D *mesh = self;
     if (!is_manifold(mesh) || !begin_change(mesh)) return self.done(nullptr);
     Quartering quartering(mesh);
@@ -167,8 +166,7 @@ ZL_METHOD(Triang2d, "refine4-send", triang2d_refine4_send, changes);
 /// Halves every segment. Returns the receiver, or NULL when there is none.
 extern "C" void *triang1d_refine_global_send()
 {
-    Self<TRIANG1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG1D);
     if (!self->x || !self->y) return self.fail("triang1d-refine-global : need x and y\n");
     const int last = self->number_of_points - 1;
     if (last < 1 || last >= INT_MAX / 2) return self.done(nullptr);

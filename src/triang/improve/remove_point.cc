@@ -207,8 +207,7 @@ private:
 /// NULL, with the mesh unchanged, when the hole cannot be filled.
 extern "C" void *triang2d_remove(int point)
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     TRIANG2D *mesh = self;
     if (!is_manifold(mesh) || !begin_change(mesh)) return self.done(nullptr);
     Removal removal(mesh, point);

@@ -140,8 +140,7 @@ void offer_panel(TRIANG3D *mesh)
 /// the code of the chosen part.
 extern "C" void *triang3d_boundary_ident_send()
 {
-    Self<TRIANG3D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG3D);
     TRIANG3D *mesh = self;
     if (!is_linked(mesh)) return self.done(nullptr);
     Held held(mesh);
@@ -153,8 +152,7 @@ ZL_METHOD(Triang3d, "boundary-ident-send", triang3d_boundary_ident_send, changes
 /// Gives the part that "boundary-ident-send" has chosen in this solid the code of its panel.
 extern "C" void *triang3d_set_bound_value()
 {
-    Self<TRIANG3D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG3D);
     TRIANG3D *mesh = self;
     auto is_there = [=](Link face) { // the solid may have changed since
         return mesh->neighbour && face.element < mesh->number_of_elements &&
@@ -176,8 +174,7 @@ ZL_METHOD(Triang3d, "set-bound-value", triang3d_set_bound_value, changes);
 /// Draws the faces with this boundary code, which is negative.
 extern "C" void *triang3d_select_boundary(int code)
 {
-    Self<TRIANG3D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG3D);
     if (code >= 0) return self.fail(not_negative);
     TRIANG3D *mesh = self;
     const GRAPHICDEVICE *device = graphic_device();
@@ -192,8 +189,7 @@ ZL_METHOD(Triang3d, "select-boundary", triang3d_select_boundary, changes);
 /// Displays the faces with one boundary code, which a ruler chooses.
 extern "C" void *triang3d_select_boundary_disp()
 {
-    Self<TRIANG3D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG3D);
     show_panel(triang3d_select_boundary_disp, [] {
         return Panel{new_item(Ruler, I_Name, "boundary-value (to displ)", I_Var, &bound_value,
                               dfInt, I_MinMax, -10000.0, -1.0, I_Scale, 5.0, I_Offset, -6.0,

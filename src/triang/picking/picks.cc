@@ -74,8 +74,7 @@ ZL_METHOD(Triang2d, "find-pick-index", triang2d_find_pick_index, METHOD_UPDATES)
 extern "C" void *triang3d_find_pick_boundary(VEC3 world, double x, double y, int *element,
                                              VEC4 coords)
 {
-    Self<TRIANG3D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG3D);
     TRIANG3D *mesh = self;
     ForemostHit hit(x, y);
     if (!hit || !is_readable(mesh)) return self.done(nullptr);
@@ -99,8 +98,7 @@ ZL_METHOD(Triang3d, "find-pick-boundary", triang3d_find_pick_boundary, METHOD_UP
 /// for each corner, are set. Any of the four may be NULL.
 extern "C" void *simplexgrid_get_picked_point(int *element, double *coords, VEC3 point, int *status)
 {
-    Self<TRIANG1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG1D);
     int spare_element = -1, spare_status;
     VEC4 spare_coords, spare_point;
     if (!element) element = &spare_element;
@@ -108,7 +106,7 @@ extern "C" void *simplexgrid_get_picked_point(int *element, double *coords, VEC3
     if (!point) point = spare_point;
     if (!status) status = &spare_status;
 
-    Held held(static_cast<TRIANG1D *>(self));
+    Held held(self);
     const PointChoice choice = wait_for_point();
     *status = choice.key;
     if (*status == G_PICK_LEFT)

@@ -10,8 +10,7 @@ ZL_CLASS(Triang0d, TreeObject, TRIANG0D);
 
 extern "C" void *triang0d_xdr(XDR *xdrs)
 {
-    Self<TRIANG0D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG0D);
     int version = 1;
     bool coded = g_xdr_version(xdrs, &version) && xdr_double(xdrs, &self->x) &&
                  xdr_double(xdrs, &self->y) && xdr_double(xdrs, &self->z);
@@ -23,8 +22,7 @@ ZL_METHOD(Triang0d, "xdr", triang0d_xdr, changes);
 /// copy.
 extern "C" void *triang0d_softcopy(TRIANG0D *target)
 {
-    Self<TRIANG0D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG0D);
     TRIANG0D *copy = send(self, "^softcopy", target);
     if (!copy) return self.done(nullptr);
     copy->x = self->x;

@@ -19,8 +19,7 @@ ZL_CLASS(Triang1d, SimplexGrid, TRIANG1D);
 /// sets `number_of_points`. `max_number_of_points` tells whether there was memory.
 extern "C" void *triang1d_list_alloc(int maximum)
 {
-    Self<TRIANG1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG1D);
     resize_points(self, maximum, is_planar<TRIANG1D>(self),
                   "triang1d_list_alloc: can't allocate %c");
     return self.done();
@@ -30,8 +29,7 @@ ZL_METHOD(Triang1d, "list-alloc", triang1d_list_alloc, changes);
 /// Releases the arrays.
 extern "C" void *triang1d_list_free()
 {
-    Self<TRIANG1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG1D);
     free_points(self);
     return self.done();
 }
@@ -40,8 +38,7 @@ ZL_METHOD(Triang1d, "list-free", triang1d_list_free, changes);
 /// Enlarges the arrays to hold at least this many points.
 extern "C" void *triang1d_list_growto(int number)
 {
-    Self<TRIANG1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG1D);
     if (self->max_number_of_points < number) send(self, "list-alloc", number);
     return self.done();
 }
@@ -50,8 +47,7 @@ ZL_METHOD(Triang1d, "list-growto", triang1d_list_growto, changes);
 /// Empties the polygon and keeps its arrays.
 extern "C" void *triang1d_reset()
 {
-    Self<TRIANG1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG1D);
     self->number_of_points = 0;
     return self.done();
 }
@@ -59,8 +55,7 @@ ZL_METHOD(Triang1d, "reset", triang1d_reset, changes);
 
 extern "C" void *triang1d_free()
 {
-    Self<TRIANG1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG1D);
     free_points(self);
     return self.done(send(self, "^free"));
 }
@@ -72,8 +67,7 @@ ZL_METHOD(Triang1d, "free", triang1d_free, 0);
 /// the copy, or NULL.
 extern "C" void *triang1d_softcopy(TRIANG1D *target)
 {
-    Self<TRIANG1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG1D);
     if (target == self) return self.done();
     TRIANG1D *copy = target ? target : send(self->isa, "new-instance", "softcopy");
     if (!copy) return self.done(nullptr);
@@ -91,8 +85,7 @@ ZL_METHOD(Triang1d, "softcopy", triang1d_softcopy, changes);
 /// Returns a copy with arrays of its own and the same capacity, or NULL. The caller owns it.
 extern "C" void *triang1d_hardcopy()
 {
-    Self<TRIANG1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG1D);
     TRIANG1D *copy = send(self->isa, "new-instance", "hardcopy");
     if (!copy) return self.fail("triang_hardcopy: can't create new triang1d instance");
     send(copy, "list-alloc", self->max_number_of_points);
@@ -108,8 +101,7 @@ ZL_METHOD(Triang1d, "hardcopy", triang1d_hardcopy, changes);
 /// Adds the number of points to `list`, an object that answers "add-to-list".
 extern "C" void *triang1d_get_info(INSTANCE *list)
 {
-    Self<TRIANG1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG1D);
     send(self, "^get-info", list);
     InfoLines add(list);
     add(format("nr of points         : %d", self->number_of_points));

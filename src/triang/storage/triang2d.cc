@@ -16,8 +16,7 @@ ZL_CLASS(Triang2d, SimplexGrid, TRIANG2D);
 /// Returns the receiver, or NULL.
 extern "C" void *triang2d_list_alloc(int points, int elements)
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     const bool planar = is_planar<TRIANG2D>(self);
     forget_borrowed<TRIANG2D>(self);
     const bool unlinked = is_unlinked<TRIANG2D>(self);
@@ -32,8 +31,7 @@ ZL_METHOD(Triang2d, "list-alloc", triang2d_list_alloc, changes);
 /// Releases the arrays of points and triangles.
 extern "C" void *triang2d_list_free()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     forget_borrowed<TRIANG2D>(self);
     free_points(points_of<TRIANG2D>(self));
     free_elements<TRIANG2D>(self);
@@ -45,8 +43,7 @@ ZL_METHOD(Triang2d, "list-free", triang2d_list_free, changes);
 /// NULL.
 extern "C" void *triang2d_list_growto(int points, int elements)
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     return self.done(grow<TRIANG2D>(self, points, elements));
 }
 ZL_METHOD(Triang2d, "list-growto", triang2d_list_growto, changes);
@@ -54,8 +51,7 @@ ZL_METHOD(Triang2d, "list-growto", triang2d_list_growto, changes);
 /// Makes room for this many points, and copies the triangles of `source`, which may be NULL.
 extern "C" void *triang2d_point_list_alloc(int points, const TRIANG2D *source)
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     const int elements = source ? source->max_number_of_elements : 0;
     if (!send(self, "list-alloc", points, elements)) return self.done(nullptr);
     if (!source || self->max_number_of_elements < elements) return self.done();
@@ -71,8 +67,7 @@ ZL_METHOD(Triang2d, "point-list-alloc", triang2d_point_list_alloc, changes);
 /// Releases the arrays of points and keeps the triangles.
 extern "C" void *triang2d_point_list_free()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     forget_borrowed<TRIANG2D>(self);
     free_points(points_of<TRIANG2D>(self));
     return self.done();
@@ -82,8 +77,7 @@ ZL_METHOD(Triang2d, "point-list-free", triang2d_point_list_free, changes);
 /// Empties the triangulation and keeps its arrays.
 extern "C" void *triang2d_reset()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     self->number_of_points = self->number_of_elements = 0;
     return self.done();
 }
@@ -104,8 +98,7 @@ ZL_METHOD(Triang2d, "free", triang2d_free, changes);
 /// caller owns. Returns the copy, or NULL.
 extern "C" void *triang2d_softcopy(TRIANG2D *target)
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     TRIANG2D *copy = send(self, "^softcopy", target);
     if (copy && !copy_mesh<TRIANG2D>(self, copy)) {
         if (!target) send(copy, "delete");
@@ -118,8 +111,7 @@ ZL_METHOD(Triang2d, "softcopy", triang2d_softcopy, METHOD_UPDATES);
 /// Returns a copy with arrays of its own and the same capacity, or NULL. The caller owns it.
 extern "C" void *triang2d_hardcopy()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     TRIANG2D *copy = send(self, "^hardcopy");
     if (!copy) return self.fail("triang2d_hardcopy: can't create new triang2d instance");
     bool copied =
@@ -136,8 +128,7 @@ ZL_METHOD(Triang2d, "hardcopy", triang2d_hardcopy, METHOD_UPDATES);
 /// Adds the numbers of points and triangles to `list`, an object that answers "add-to-list".
 extern "C" void *triang2d_get_info(INSTANCE *list)
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     send(self, "^get-info", list);
     InfoLines add(list);
     add(format("num of points       : %d", self->number_of_points));

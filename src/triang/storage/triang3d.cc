@@ -15,8 +15,7 @@ ZL_CLASS(Triang3d, SimplexGrid, TRIANG3D);
 /// fills them and sets `number_of_points` and `number_of_elements`. Returns the receiver, or NULL.
 extern "C" void *triang3d_list_alloc(int points, int elements)
 {
-    Self<TRIANG3D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG3D);
     forget_borrowed<TRIANG3D>(self);
     const bool unlinked = is_unlinked<TRIANG3D>(self);
     if (self->max_number_of_points < self->number_of_points) {
@@ -39,8 +38,7 @@ ZL_METHOD(Triang3d, "list-alloc", triang3d_list_alloc, changes);
 /// Releases the arrays of points and tetrahedra.
 extern "C" void *triang3d_list_free()
 {
-    Self<TRIANG3D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG3D);
     forget_borrowed<TRIANG3D>(self);
     free_points(points_of<TRIANG3D>(self));
     free_elements<TRIANG3D>(self);
@@ -52,8 +50,7 @@ ZL_METHOD(Triang3d, "list-free", triang3d_list_free, changes);
 /// NULL.
 extern "C" void *triang3d_list_growto(int points, int elements)
 {
-    Self<TRIANG3D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG3D);
     return self.done(grow<TRIANG3D>(self, points, elements));
 }
 ZL_METHOD(Triang3d, "list-growto", triang3d_list_growto, changes);
@@ -73,8 +70,7 @@ ZL_METHOD(Triang3d, "free", triang3d_free, changes);
 /// owns. Returns the copy, or NULL.
 extern "C" void *triang3d_softcopy(TRIANG3D *target)
 {
-    Self<TRIANG3D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG3D);
     TRIANG3D *copy = send(self, "^softcopy", target);
     if (copy && !copy_mesh<TRIANG3D>(self, copy)) {
         if (!target) send(copy, "delete");
@@ -87,8 +83,7 @@ ZL_METHOD(Triang3d, "softcopy", triang3d_softcopy, changes);
 /// Returns a copy with arrays of its own, or NULL. The caller owns it.
 extern "C" void *triang3d_hardcopy()
 {
-    Self<TRIANG3D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG3D);
     TRIANG3D *copy = send(self, "^hardcopy");
     if (copy && !send(self, "softcopy", copy)) {
         send(copy, "delete");
@@ -103,8 +98,7 @@ ZL_METHOD(Triang3d, "hardcopy", triang3d_hardcopy, changes);
 /// Adds the numbers of points and tetrahedra to `list`, an object that answers "add-to-list".
 extern "C" void *triang3d_get_info(INSTANCE *list)
 {
-    Self<TRIANG3D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG3D);
     send(self, "^get-info", list);
     InfoLines add(list);
     add(format("num of points        : %d", self->number_of_points));

@@ -69,8 +69,7 @@ bool list_edges(const TRIANG2D *mesh, const LIST_OF_INST *triangles, const LIST_
 /// there, or NULL. The caller deletes it.
 extern "C" void *triang2d_make_triangle_conn()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     if (!has_sound_corners<TRIANG2D>(self)) return self.done(nullptr);
     LIST_OF_INST *lists = new_lists("triangle", self->number_of_points);
     if (lists && list_triangles(self, lists)) return self.done(lists);
@@ -83,8 +82,7 @@ ZL_METHOD(Triang2d, "make-triangle-conn", triang2d_make_triangle_conn, changes);
 /// an edge, or NULL. The caller deletes it.
 extern "C" void *triang2d_make_edge_conn()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     LIST_OF_INST *triangles = send(self, "make-triangle-conn");
     if (!triangles) return self.fail("triang2d_make_edge_conn: can't create triangle conn");
     LIST_OF_INST *lists = new_lists("edge", self->number_of_points);

@@ -208,8 +208,7 @@ void *link_neighbours(Mesh *mesh, Prefer prefer, const char *complaint, Place wh
 /// edge, or a negative number at the boundary.
 extern "C" void *triang2d_make_neighbour_send()
 {
-    Self<TRIANG2D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TRIANG2D);
     return self.done(link_neighbours<TRIANG2D>(
         self, Prefer::lowest, "triang2d_make_neighbour_send: can't alloc neighbour"));
 }

@@ -120,8 +120,7 @@ template <class Value> void send_to_text_fields(BAR1D *bar, const char *method, 
 extern "C" void *bar1d_new_instance(const char *label, void *variable, int declaration_format,
                                     int kind)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (self.as_class() == Bar1d)
         return self.fail("bar1d_new_instance: Bar1d is an ABSTRACT class.");
     BAR1D *bar = send(self, "^new-instance", label);
@@ -148,8 +147,7 @@ ZL_METHOD(Bar1d, "new-instance", bar1d_new_instance, 0);
 
 extern "C" void *bar1d_free()
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     watch(self->pure, nullptr);
     self->value_changed = g_strfree(self->value_changed);
     g_vhdl_free(self->vhdl);
@@ -164,8 +162,7 @@ ZL_METHOD(Bar1d, "free", bar1d_free, 0);
 /// dfString.
 extern "C" void *bar1d_set_var_and_type(void *variable, int declaration_format)
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     VHDL *handler = g_vhdl_new(variable, declaration_format);
     if (!handler) return self.done(nullptr);
     g_vhdl_free(self->vhdl);
@@ -181,8 +178,7 @@ ZL_METHOD(Bar1d, "set-var-and-type", bar1d_set_var_and_type, 0);
 /// Binds the bar to another variable of the same type, or to none.
 extern "C" void *bar1d_set_variable(void *variable)
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     int type = self->vhdl ? self->vhdl->declaration_format : dfDouble;
     return self.done(send(self, "set-var-and-type", variable, type));
 }
@@ -191,8 +187,7 @@ ZL_METHOD(Bar1d, "set-variable", bar1d_set_variable, 0);
 /// Says that the variable is of another type.
 extern "C" void *bar1d_set_type(int declaration_format)
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     void *variable = self->vhdl ? self->vhdl->value : nullptr;
     return self.done(send(self, "set-var-and-type", variable, declaration_format));
 }
@@ -201,8 +196,7 @@ ZL_METHOD(Bar1d, "set-type", bar1d_set_type, 0);
 /// Stores the type of the variable.
 extern "C" void *bar1d_get_type(int *declaration_format)
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     if (!self->vhdl || !declaration_format) return self.fail("NULL pointer in bar1d-get-type");
     *declaration_format = self->vhdl->declaration_format;
     return self.done();
@@ -213,8 +207,7 @@ ZL_METHOD(Bar1d, "get-type", bar1d_get_type, 0);
 /// the bar, the second one is its inverse. g_eval_exp_fn and g_eval_log_fn give a logarithmic bar.
 extern "C" void *bar1d_set_eval_fn(double (*eval_fn)(double), double (*inv_eval_fn)(double))
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     self->eval_fn = eval_fn;
     self->inv_eval_fn = inv_eval_fn;
     place_mark(self);
@@ -225,8 +218,7 @@ ZL_METHOD(Bar1d, "set-eval-fn", bar1d_set_eval_fn, 0);
 /// A method that the bar sends itself whenever it has changed the variable, or NULL.
 extern "C" void *bar1d_set_value_changed(const char *method)
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     store_method(self->value_changed, method);
     return self.done();
 }
@@ -234,12 +226,11 @@ ZL_METHOD(Bar1d, "set-value-changed", bar1d_set_value_changed, 0);
 
 // ---- what the bar shows
 
-/// The value at the left or upper end of the bar, at first -1. A bar that does not show its variable
-/// there moves on by its own width.
+/// The value at the left or upper end of the bar, at first -1. A bar that does not show its
+/// variable there moves on by its own width.
 extern "C" void *bar1d_set_offset(double offset)
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     self->offset = offset;
     place_mark(self);
     return self.done();
@@ -249,8 +240,7 @@ ZL_METHOD(Bar1d, "set-offset", bar1d_set_offset, 0);
 /// The range of values that the bar shows at a time.
 extern "C" void *bar1d_set_scale(double scale)
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     self->scale = scale;
     place_mark(self);
     return self.done();
@@ -260,8 +250,7 @@ ZL_METHOD(Bar1d, "set-scale", bar1d_set_scale, 0);
 /// The range of the variable, which is kept at once. There is none while `min` lies above `max`.
 extern "C" void *bar1d_set_min_max(double min, double max)
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     if (self->min_value == min && self->max_value == max) return self.done();
     self->min_value = min;
     self->max_value = max;
@@ -274,8 +263,7 @@ ZL_METHOD(Bar1d, "set-min-max", bar1d_set_min_max, 0);
 /// for each.
 extern "C" void *bar1d_fix_min_max(int fix_min, int fix_max)
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     self->fix_flags = (fix_min == 1 ? BAR_MIN_FIXED : 0) | (fix_max == 1 ? BAR_MAX_FIXED : 0);
     if (self->config_layer) send(self->config_layer, "update");
     return self.done();
@@ -285,8 +273,7 @@ ZL_METHOD(Bar1d, "fix-min-max", bar1d_fix_min_max, 0);
 /// By how much the arrows change the variable. They lead to multiples of this step.
 extern "C" void *bar1d_set_step_size(double step)
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     self->step_size = step;
     return self.done();
 }
@@ -297,8 +284,7 @@ ZL_METHOD(Bar1d, "set-step-size", bar1d_set_step_size, 0);
 /// How the text field prints the value: see "set-print-format" of Input.
 extern "C" void *bar1d_set_print_format(const char *format)
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     send_to_text_fields(self, "set-print-format", format);
     return self.done();
 }
@@ -308,8 +294,7 @@ ZL_METHOD(Bar1d, "set-print-format", bar1d_set_print_format, 0);
 /// variable's type.
 extern "C" void *bar1d_set_default_value(const void *value)
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     send_to_text_fields(self, "set-default-value", value);
     return self.done();
 }
@@ -320,8 +305,7 @@ ZL_METHOD(Bar1d, "set-default-value", bar1d_set_default_value, 0);
 /// The text on the bar.
 extern "C" void *bar1d_set_label(const char *label)
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     send(self, "^set-label", label);
     if (self->pure) send(self->pure, "set-label", label);
     return self.done();
@@ -331,17 +315,15 @@ ZL_METHOD(Bar1d, "set-label", bar1d_set_label, 0);
 /// The colour of the bar's face: red, green and blue from 0 to 1.
 extern "C" void *bar1d_set_color(VEC3 *color)
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
-    return self.done(self->pure ? send(self->pure, "set-color", color) : Reply(nullptr));
+    ZL_RECEIVER(BAR1D);
+    return self.done(self->pure ? send(self->pure, "set-color", color) : nullptr);
 }
 ZL_METHOD(Bar1d, "set-color", bar1d_set_color, 0);
 
 /// The colour of the bar's face and of its members, as an index of the control window's colours.
 extern "C" void *bar1d_set_color_index(int index)
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     send(self, "^set-color-index", index);
     for (ITEM *member : members(as_group(self))) send(member, "set-color-index", index);
     return self.done();
@@ -351,8 +333,7 @@ ZL_METHOD(Bar1d, "set-color-index", bar1d_set_color_index, 0);
 /// The colour of the filled part of a slider, or of the thumb of a scroll bar.
 extern "C" void *bar1d_set_bar_color(VEC3 *color)
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     if (!self->pure || !color) return self.fail("bar1d_set_bar_color: no color");
     std::copy_n(*color, 3, self->pure->bar_color);
     self->pure->bar_color_index = RGB_COLOR;
@@ -365,8 +346,7 @@ ZL_METHOD(Bar1d, "set-bar-color", bar1d_set_bar_color, 0);
 /// control window's colours.
 extern "C" void *bar1d_set_bar_color_index(int index)
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     PURERULER *pure = self->pure;
     if (!pure) return self.done(nullptr);
     g_item_free_color(&pure->bar_color);

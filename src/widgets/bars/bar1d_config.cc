@@ -154,8 +154,7 @@ ZL_METHOD(Bar1d, "open-config", bar1d_open_config, 0);
 /// Closes the window with the settings. NULL when it is not open.
 extern "C" void *bar1d_close_config()
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     if (!standard_manager) return self.fail("");
     LAYER *layer = self->config_layer;
     if (!layer) return self.done(nullptr);

@@ -49,7 +49,7 @@ Lengths lengths_for(const BAR1D *bar, double whole)
 
 void set_length(BAR1D *bar, const char *name, Length length)
 {
-    ITEM *member = length.value ? send(bar, "get-entry-by-name", name, 0) : Reply(nullptr);
+    ITEM *member = length.value ? send(bar, "get-entry-by-name", name, 0) : nullptr;
     if (!member) return;
     double width = length.value, height = MENU_MAX_SIZE;
     if (bar->vertical) std::swap(width, height);
@@ -80,8 +80,7 @@ void turn(BAR1D *bar)
 
 extern "C" void *bar1d_set_constr_size(double width, double height)
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     bool is_size = width > 0 && height > 0;
     if (is_size && self->kind == BAR_SCROLLBAR && self->vertical != (width <= height)) turn(self);
     return self.done(send(self, "^set-constr-size", width, height));
@@ -90,8 +89,7 @@ ZL_METHOD(Bar1d, "set-constr-size", bar1d_set_constr_size, 0);
 
 extern "C" void *bar1d_calc_inter()
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     double width = 0, height = 0;
     send(self, "get-size", &width, &height);
     const Lengths lengths = lengths_for(self, self->vertical ? height : width);

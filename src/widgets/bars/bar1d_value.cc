@@ -178,8 +178,7 @@ int g_bar1d_recalc_position(BAR1D *bar, double value)
 /// Changes the variable by a step: up for 1, else down.
 extern "C" void *bar1d_step(int direction)
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     BAR1D *bar = self;
     if (!is_bound(bar)) return self.done();
     Held held(bar);
@@ -195,8 +194,7 @@ ZL_METHOD(Bar1d, "step", bar1d_step, 0);
 /// Changes the variable by a step up.
 extern "C" void *bar1d_up_step()
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     return self.done(send(self, "step", 1));
 }
 ZL_METHOD(Bar1d, "up-step", bar1d_up_step, 0);
@@ -204,8 +202,7 @@ ZL_METHOD(Bar1d, "up-step", bar1d_up_step, 0);
 /// Changes the variable by a step down.
 extern "C" void *bar1d_down_step()
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     return self.done(send(self, "step", -1));
 }
 ZL_METHOD(Bar1d, "down-step", bar1d_down_step, 0);
@@ -215,8 +212,7 @@ ZL_METHOD(Bar1d, "down-step", bar1d_down_step, 0);
 // The user has moved the mark. When the window moves on, the pointer goes with the mark.
 extern "C" void *bar1d_ruler_moved(const CTL_EVENT *event)
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     BAR1D *bar = self;
     if (!is_bound(bar) || !bar->pure) return self.done();
     Held held(bar);
@@ -231,8 +227,7 @@ ZL_METHOD(Bar1d, "ruler-moved", bar1d_ruler_moved, 0);
 
 extern "C" void *bar1d_save_status()
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     send(self, "^save-status");
     saved_value = read(self);
     return self.done();
@@ -241,8 +236,7 @@ ZL_METHOD(Bar1d, "save-status", bar1d_save_status, 0);
 
 extern "C" void *bar1d_cancel_action()
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     BAR1D *bar = self;
     Held held(bar);
     send(bar, "^cancel-action");
@@ -261,8 +255,7 @@ ZL_METHOD(Bar1d, "cancel-action", bar1d_cancel_action, 0);
 /// not perform its action.
 extern "C" void *bar1d_update()
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     BAR1D *bar = self;
     Held held(bar);
     bool changed = write(bar, in_range(bar, read(bar)));
@@ -280,9 +273,8 @@ ZL_METHOD(Bar1d, "update", bar1d_update, 0);
 // The text field has written the variable. Nobody hears of a value that is out of range.
 extern "C" void *bar1d_perform_action()
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
-    Held held(static_cast<BAR1D *>(self));
+    ZL_RECEIVER(BAR1D);
+    Held held(self);
     send(self, "update");
     return self.done(send(self, "^perform-action"));
 }

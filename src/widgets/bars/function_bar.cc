@@ -96,8 +96,7 @@ void follow_use_flag(FUNCTION_BAR1D *bar)
 extern "C" void *function_bar1d_new_instance(const char *path, SPLINE1D *spline, double *argument,
                                              void *variable, int declaration_format, int kind)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (!path) path = "";
     const char *slash = strrchr(path, '/');
     FUNCTION_BAR1D *bar = send(self, "@Bar1d:new-instance", slash ? slash + 1 : path, variable,
@@ -119,8 +118,7 @@ ZL_METHOD(Function_Bar1d, "new-instance", function_bar1d_new_instance, 0);
 
 extern "C" void *function_bar1d_free()
 {
-    Self<FUNCTION_BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FUNCTION_BAR1D);
     close_editor(self);
     watch(self->e_button, nullptr);
     refer(self->spline, nullptr);
@@ -134,8 +132,7 @@ ZL_METHOD(Function_Bar1d, "free", function_bar1d_free, 0);
 extern "C" void *function_ruler_new_instance(SPLINE1D *spline, double *argument, void *variable,
                                              const char *path, int declaration_format)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     BAR1D *ruler = send(self, "^new-instance", path, spline, argument, variable, declaration_format,
                         BAR_RULER);
     if (!ruler) return self.fail("Can't create function_ruler instance");
@@ -150,8 +147,7 @@ ZL_METHOD(Function_Ruler, "new-instance", function_ruler_new_instance, 0);
 extern "C" void *function_slider_new_instance(SPLINE1D *spline, double *argument, void *variable,
                                               const char *path, int declaration_format)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     BAR1D *slider = send(self, "^new-instance", path, spline, argument, variable,
                          declaration_format, BAR_SLIDER);
     if (!slider) return self.fail("Can't create function_slider instance");
@@ -164,8 +160,7 @@ ZL_METHOD(Function_Slider, "new-instance", function_slider_new_instance, 0);
 
 extern "C" void *function_bar1d_new_item(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (self.as_class() == Function_Bar1d)
         return self.done(
             send(self, "new-instance", name, nullptr, &g_maintime, nullptr, dfDouble, BAR_RULER));
@@ -178,8 +173,7 @@ ZL_METHOD(Function_Bar1d, "new-item", function_bar1d_new_item, 0);
 /// Gives a bar without a curve one, and takes a reference to it.
 extern "C" void *function_bar1d_set_spline(SPLINE1D *spline)
 {
-    Self<FUNCTION_BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FUNCTION_BAR1D);
     if (self->spline)
         return self.fail(
             "function_bar1d_set_spline: spline already set,\n\t\t\tuse unset_spline first!");
@@ -197,8 +191,7 @@ ZL_METHOD(Function_Bar1d, "set-spline", function_bar1d_set_spline, 0);
 /// Gives the curve up.
 extern "C" void *function_bar1d_unset_spline()
 {
-    Self<FUNCTION_BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FUNCTION_BAR1D);
     if (!self->spline)
         return self.fail(
             "function_bar1d_unset_spline: spline already unset,\n\t\t\tuse set_spline first!");
@@ -212,8 +205,7 @@ ZL_METHOD(Function_Bar1d, "unset-spline", function_bar1d_unset_spline, 0);
 /// The variable at which the curve is evaluated.
 extern "C" void *function_bar1d_set_function_arg(double *argument)
 {
-    Self<FUNCTION_BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FUNCTION_BAR1D);
     self->function_arg = argument;
     return self.done();
 }
@@ -222,8 +214,7 @@ ZL_METHOD(Function_Bar1d, "set-function-arg", function_bar1d_set_function_arg, 0
 /// 1 makes the value follow the curve, 0 ends that.
 extern "C" void *function_bar1d_set_effect(int use)
 {
-    Self<FUNCTION_BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FUNCTION_BAR1D);
     self->use_spline = use;
     if (self->editor_layer) send(self->editor_layer, "update");
     return self.done(send(self, "update"));
@@ -234,8 +225,7 @@ ZL_METHOD(Function_Bar1d, "set-effect", function_bar1d_set_effect, 0);
 /// Spline1d for the tolerance and for `insert`.
 extern "C" void *function_bar1d_val_to_spline(double tolerance, int insert)
 {
-    Self<FUNCTION_BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FUNCTION_BAR1D);
     if (!self->spline || !self->function_arg) return self.done();
     const double value = g_bar1d_get_bar_value(as_bar(self));
     if (send(self->spline, "set-value-for", *self->function_arg, value, tolerance, insert) &&
@@ -248,8 +238,7 @@ ZL_METHOD(Function_Bar1d, "val-to-spline", function_bar1d_val_to_spline, 0);
 /// "val-to-spline" that moves a node nearby, and otherwise inserts one.
 extern "C" void *function_bar1d_adjust_spline()
 {
-    Self<FUNCTION_BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FUNCTION_BAR1D);
     if (is_bound(as_bar(self))) send(self, "val-to-spline", 0.025, 1);
     return self.done();
 }
@@ -259,8 +248,7 @@ ZL_METHOD(Function_Bar1d, "adjust-spline", function_bar1d_adjust_spline, 0);
 /// the variable gets the value of the curve before; until then the user can move the bar by hand.
 extern "C" void *function_bar1d_update()
 {
-    Self<FUNCTION_BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FUNCTION_BAR1D);
     FUNCTION_BAR1D *bar = self;
     Held held(bar);
     follow_use_flag(bar);
@@ -280,8 +268,7 @@ ZL_METHOD(Function_Bar1d, "update", function_bar1d_update, 0);
 /// Opens the editor of the curve, or closes it when it is open.
 extern "C" void *function_bar1d_launch_se()
 {
-    Self<FUNCTION_BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FUNCTION_BAR1D);
     FUNCTION_BAR1D *bar = self;
     if (!standard_manager) return self.fail("");
     if (bar->editor_layer) return self.done(send(bar, "exit-se"));
@@ -310,8 +297,7 @@ ZL_METHOD(Function_Bar1d, "launch-se", function_bar1d_launch_se, 0);
 /// Closes the editor and applies the curve as it is now. Answers NULL when none is open.
 extern "C" void *function_bar1d_exit_se()
 {
-    Self<FUNCTION_BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FUNCTION_BAR1D);
     if (!self->editor_layer) return self.done(nullptr);
     close_editor(self);
     self->last_arg = no_argument;

@@ -83,8 +83,7 @@ bool zl::asks_for_settings(PURERULER *bar, const CTL_EVENT *event)
 
 extern "C" void *pureruler_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     PURERULER *bar = send(self, "^new-instance", name);
     if (!bar) return self.fail("pureruler_new_instance: out of memory");
     send(bar, "set-redraw-flag", 0);
@@ -98,8 +97,7 @@ ZL_METHOD(PureRuler, "new-instance", pureruler_new_instance, 0);
 
 extern "C" void *pureruler_free()
 {
-    Self<PURERULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PURERULER);
     g_item_free_color(&self->bar_color);
     return self.done(send(self, "^free"));
 }
@@ -107,8 +105,7 @@ ZL_METHOD(PureRuler, "free", pureruler_free, 0);
 
 extern "C" void *pureruler_set_constr_size(double width, double height)
 {
-    Self<PURERULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PURERULER);
     if (!(width >= 3 && height > 0)) return self.done(nullptr);
     return self.done(send(self, "^set-constr-size", width, height));
 }
@@ -116,8 +113,7 @@ ZL_METHOD(PureRuler, "set-constr-size", pureruler_set_constr_size, 0);
 
 extern "C" void *pureruler_draw()
 {
-    Self<PURERULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PURERULER);
     Face face(as_item(self));
     if (!face) return self.done();
     face.draw(face.active ? Bevel::sunken : Bevel::flat);
@@ -132,8 +128,7 @@ ZL_METHOD(PureRuler, "draw", pureruler_draw, 0);
 // The owner moves its window when the mark leaves the bar, so that the position isn't cut off here.
 extern "C" void *pureruler_cause_action(const CTL_EVENT *event)
 {
-    Self<PURERULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PURERULER);
     CONTROLDEVICE *device = control_device();
     if (!device || is_wheel(event)) return self.done();
     if (event->type == EV_PRESS) last_event = *event;
@@ -152,8 +147,7 @@ ZL_METHOD(PureRuler, "cause-action", pureruler_cause_action, 0);
 
 extern "C" void *pureruler_default_action(const CTL_EVENT *event)
 {
-    Self<PURERULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PURERULER);
     if (self->target && names_method(self->method)) send_stored(self->target, self->method, event);
     return self.done();
 }
@@ -162,8 +156,7 @@ ZL_METHOD(PureRuler, "default-action", pureruler_default_action, 0);
 // Puts the pointer on the mark while the user drags it.
 extern "C" void *pureruler_set_mouse()
 {
-    Self<PURERULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PURERULER);
     CONTROLDEVICE *device = control_device();
     if (!device || !standard_manager || standard_manager->mouse_active != as_item(self))
         return self.done();
@@ -176,8 +169,7 @@ ZL_METHOD(PureRuler, "set-mouse", pureruler_set_mouse, 0);
 
 extern "C" void *pureruler_save_status()
 {
-    Self<PURERULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PURERULER);
     old_pos = self->position;
     has_owner = is_in_bar(self);
     if (has_owner) send(self->group, "save-status");
@@ -187,8 +179,7 @@ ZL_METHOD(PureRuler, "save-status", pureruler_save_status, 0);
 
 extern "C" void *pureruler_cancel_action()
 {
-    Self<PURERULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PURERULER);
     self->position = old_pos;
     send(self, "set-refresh", 1);
     if (!has_owner) return self.done();

@@ -93,8 +93,7 @@ void drag(PURESCROLLBAR *bar, const Track &track, double pointer)
 
 extern "C" void *purescrollbar_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     PURESCROLLBAR *bar = send(self, "^new-instance", name);
     if (!bar) return self.fail("purescrollbar_new_instance: out of memory");
     bar->position = 0;
@@ -106,17 +105,15 @@ ZL_METHOD(PureScrollbar, "new-instance", purescrollbar_new_instance, 0);
 // Either way round it may be shorter than a ruler.
 extern "C" void *purescrollbar_set_constr_size(double width, double height)
 {
-    Self<PURESCROLLBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PURESCROLLBAR);
     bool fits = width > 0 && height > 0 && (width >= 2 || height >= 2);
-    return self.done(fits ? send(self, "@Item:set-constr-size", width, height) : Reply(nullptr));
+    return self.done(fits ? send(self, "@Item:set-constr-size", width, height) : nullptr);
 }
 ZL_METHOD(PureScrollbar, "set-constr-size", purescrollbar_set_constr_size, 0);
 
 extern "C" void *purescrollbar_draw()
 {
-    Self<PURESCROLLBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PURESCROLLBAR);
     Face face(as_item(self));
     if (!face) return self.done();
     const int shade = face.active ? PRESSED_LOWER_COLOR : PRESSED_UPPER_COLOR;
@@ -139,8 +136,7 @@ ZL_METHOD(PureScrollbar, "draw", purescrollbar_draw, 0);
 
 extern "C" void *purescrollbar_cause_action(const CTL_EVENT *event)
 {
-    Self<PURESCROLLBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PURESCROLLBAR);
     CONTROLDEVICE *device = control_device();
     if (!device || !g_has_to_be_drawn(as_item(self)) || is_wheel(event)) return self.done();
     if (asks_for_settings(as_ruler(self), event)) return self.done();

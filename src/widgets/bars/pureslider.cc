@@ -26,8 +26,7 @@ void frame_rest(const Face &band, int shade, double from)
 
 extern "C" void *pureslider_draw()
 {
-    Self<PURERULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PURERULER);
     Face face(as_item(self));
     if (!face) return self.done();
     const double u = face.u;

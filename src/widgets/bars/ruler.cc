@@ -16,8 +16,7 @@ ZL_CLASS(Bounded_Ruler, Ruler, BAR1D);
 /// bound to it.
 extern "C" void *ruler_new_instance(void *variable, const char *label, int declaration_format)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     BAR1D *ruler = send(self, "^new-instance", label, variable, declaration_format, BAR_RULER);
     return ruler ? self.done(ruler) : self.fail("Can't create ruler instance");
 }
@@ -25,8 +24,7 @@ ZL_METHOD(Ruler, "new-instance", ruler_new_instance, 0);
 
 extern "C" void *ruler_new_item(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     return self.done(send(self, "new-instance", nullptr, name, dfDouble));
 }
 ZL_METHOD(Ruler, "new-item", ruler_new_item, 0);
@@ -36,8 +34,7 @@ ZL_METHOD(Ruler, "new-item", ruler_new_item, 0);
 /// Takes all settings of a record.
 extern "C" void *ruler_set_config(const RULERCONFIG *config)
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     if (!config) return self.fail("ruler_set_config: no settings");
     send(self, "set-scale", config->scale);
     send(self, "set-min-max", config->min_value, config->max_value);
@@ -52,8 +49,7 @@ ZL_METHOD(Ruler, "set-config", ruler_set_config, 0);
 /// Takes the usual settings for dfInt, dfFloat or dfDouble.
 extern "C" void *ruler_set_default_config(int declaration_format)
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     RULERCONFIG config;
     bool known = declaration_format >= dfInt && declaration_format <= dfDouble;
     if (known) send(self, "set-config", g_rulerconfig_set_default(&config, declaration_format));
@@ -64,8 +60,7 @@ ZL_METHOD(Ruler, "set-default-config", ruler_set_default_config, 0);
 /// Stores all settings in a record.
 extern "C" void *ruler_get_config(RULERCONFIG *config)
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     if (!config) return self.fail("ruler_get_config: no settings");
     *config = {self->offset,
                self->scale,
@@ -84,8 +79,7 @@ ZL_METHOD(Ruler, "get-config", ruler_get_config, 0);
 extern "C" void *bounded_ruler_new_instance(void *variable, const char *label,
                                             int declaration_format, double min, double max)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     BAR1D *ruler = send(self, "^new-instance", variable, label, declaration_format);
     if (!ruler) return self.fail("Can't create bounded_ruler instance");
     ruler->min_value = min;
@@ -96,8 +90,7 @@ ZL_METHOD(Bounded_Ruler, "new-instance", bounded_ruler_new_instance, 0);
 
 extern "C" void *bounded_ruler_new_item(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     return self.done(send(self, "new-instance", nullptr, name, dfDouble, 0.0, 1.0));
 }
 ZL_METHOD(Bounded_Ruler, "new-item", bounded_ruler_new_item, 0);

@@ -32,8 +32,7 @@ void fit(SCROLLBAR *bar)
 /// stands, as its size suggests.
 extern "C" void *scrollbar_new_instance(void *variable, const char *label, int declaration_format)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     SCROLLBAR *bar =
         send(self, "^new-instance", label, variable, declaration_format, BAR_SCROLLBAR);
     if (!bar) return self.fail("Can't create scrollbar instance");
@@ -49,8 +48,7 @@ ZL_METHOD(Scrollbar, "new-instance", scrollbar_new_instance, 0);
 
 extern "C" void *scrollbar_new_item(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     return self.done(send(self, "new-instance", nullptr, name, dfDouble));
 }
 ZL_METHOD(Scrollbar, "new-item", scrollbar_new_item, 0);
@@ -58,8 +56,7 @@ ZL_METHOD(Scrollbar, "new-item", scrollbar_new_item, 0);
 /// The number of all rows. It must be positive.
 extern "C" void *scrollbar_set_total_size(double total)
 {
-    Self<SCROLLBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCROLLBAR);
     if (!(total > 0)) return self.done(nullptr);
     self->total_size = total;
     fit(self);
@@ -70,8 +67,7 @@ ZL_METHOD(Scrollbar, "set-total-size", scrollbar_set_total_size, 0);
 /// The number of rows on show. It must be positive.
 extern "C" void *scrollbar_set_bar_size(double size)
 {
-    Self<SCROLLBAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SCROLLBAR);
     if (!(size > 0)) return self.done(nullptr);
     self->bar_size = size;
     fit(self);

@@ -11,8 +11,7 @@ ZL_CLASS(Slider, Ruler, BAR1D);
 /// until "set-min-max", "set-offset" and "set-scale" say otherwise.
 extern "C" void *slider_new_instance(void *variable, const char *label, int declaration_format)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     BAR1D *slider =
         send(self, "@Bar1d:new-instance", label, variable, declaration_format, BAR_SLIDER);
     if (!slider) return self.fail("Can't create slider instance");

@@ -121,7 +121,7 @@ void draw_arrow(const Face &face, char direction)
 INSTANCE *zl::receiver_of(const BUTTON *button)
 {
     if (button->target) return button->target;
-    return standard_manager ? send(standard_manager, "get-current-object") : Reply(nullptr);
+    return standard_manager ? send(standard_manager, "get-current-object") : nullptr;
 }
 
 Bevel zl::bevel_of(const BUTTON *button, const Face &face)
@@ -147,8 +147,7 @@ void zl::act(BUTTON *button, const CTL_EVENT &event)
 /// its argument; for a NULL target it goes to the manager's current object.
 extern "C" void *button_new_instance(const char *method, INSTANCE *target, const char *label)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     BUTTON *button = send(self, "^new-instance", label);
     if (!button) return self.fail("Can't create button instance");
     send(button, "set-method", method);
@@ -171,16 +170,14 @@ ZL_METHOD(Button, "new-instance", button_new_instance, 0);
 
 extern "C" void *button_new_item(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     return self.done(send(self, "new-instance", nullptr, nullptr, name));
 }
 ZL_METHOD(Button, "new-item", button_new_item, 0);
 
 extern "C" void *button_free()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     g_strfree(self->draw_method);
     return self.done(send(self, "^free"));
 }
@@ -191,8 +188,7 @@ ZL_METHOD(Button, "free", button_free, 0);
 /// 0 lets the button look held down, 1 at rest.
 extern "C" void *button_set_state(int state)
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     if (self->state != state) change_state(self, state);
     return self.done();
 }
@@ -201,8 +197,7 @@ ZL_METHOD(Button, "set-state", button_set_state, 0);
 /// Changes between held down and at rest.
 extern "C" void *button_switch_state()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     change_state(self, self->state != 1);
     return self.done();
 }
@@ -210,8 +205,7 @@ ZL_METHOD(Button, "switch-state", button_switch_state, 0);
 
 extern "C" void *button_save_status()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     saved_button_status = self->state;
     return self.done();
 }
@@ -219,8 +213,7 @@ ZL_METHOD(Button, "save-status", button_save_status, 0);
 
 extern "C" void *button_cancel_action()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     send(self, "set-state", saved_button_status);
     return self.done();
 }
@@ -232,8 +225,7 @@ ZL_METHOD(Button, "cancel-action", button_cancel_action, 0);
 /// instead of the label.
 extern "C" void *button_set_draw_method(const char *method)
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     store_method(self->draw_method, method);
     return self.done();
 }
@@ -241,8 +233,7 @@ ZL_METHOD(Button, "set-draw-method", button_set_draw_method, 0);
 
 extern "C" void *button_draw()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     if (self->draw_method && g_has_to_be_drawn(as_item(self))) send_stored(self, self->draw_method);
     return self.done();
 }
@@ -251,8 +242,7 @@ ZL_METHOD(Button, "draw", button_draw, 0);
 /// Draws the button with its label in the middle.
 extern "C" void *button_default_draw()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     Face face(as_item(self));
     if (face) face.draw(bevel_of(self, face), self->label);
     return self.done();
@@ -262,8 +252,7 @@ ZL_METHOD(Button, "default-draw", button_default_draw, 0);
 /// Draws the button with an arrow, to where the label says: <, >, ^ or v.
 extern "C" void *button_draw_arrow()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     Face face(as_item(self));
     if (!face) return self.done();
     face.draw(bevel_of(self, face));
@@ -277,8 +266,7 @@ ZL_METHOD(Button, "draw-arrow", button_draw_arrow, 0);
 
 extern "C" void *button_cause_action(const CTL_EVENT *event)
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     if (event->type == EV_PRESS) press(self, event);
     if (event->type == EV_RELEASE) release(self, event);
     return self.done();
@@ -287,17 +275,15 @@ ZL_METHOD(Button, "cause-action", button_cause_action, 0);
 
 extern "C" void *button_default_action(const CTL_EVENT *event)
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
-    Held held(static_cast<BUTTON *>(self));
+    ZL_RECEIVER(BUTTON);
+    Held held(self);
     if (!self->method) {
         send(self, "switch-state");
         return self.fail("No method for button_default_action");
     }
     const char *method = send(self, "select-method", event);
     INSTANCE *receiver = receiver_of(self);
-    if (receiver && names_method(method))
-        send_stored(receiver, method, static_cast<BUTTON *>(self));
+    if (receiver && names_method(method)) send_stored(receiver, method, self);
     send(self, "use-redraw-flag", event);
     send(self, "switch-state");
     return self.done();
@@ -308,8 +294,7 @@ ZL_METHOD(Button, "default-action", button_default_action, 0);
 
 extern "C" void *bigbutton_draw()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     if (self->active == ACTIVE) return self.done(send(self, "^draw"));
     return self.done(send(self, "draw-background"));
 }
@@ -317,10 +302,9 @@ ZL_METHOD(Bigbutton, "draw", bigbutton_draw, 0);
 
 extern "C" void *bigbutton_cause_action(const CTL_EVENT *event)
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     if (self->active != ACTIVE) return self.done();
-    Held held(static_cast<BUTTON *>(self));
+    Held held(self);
     send(self, "^cause-action", event);
     if (event->type == EV_RELEASE) {
         send(self, "mark-side-effect");

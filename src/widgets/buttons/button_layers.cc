@@ -40,9 +40,8 @@ void raise(LAYER *layer, INSTANCE *target)
 /// the target the method.
 extern "C" void *button_pop_items_layer()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
-    Held held(static_cast<BUTTON *>(self));
+    ZL_RECEIVER(BUTTON);
+    Held held(self);
     send(self, "switch-state");
     if (g_has_superclass(self->target, Item)) {
         LAYER *layer = layer_around(as_item(self->target));
@@ -63,16 +62,15 @@ ZL_METHOD(Button, "pop-items-layer", button_pop_items_layer, 0);
 /// like any other button.
 extern "C" void *button_pop_layer_action()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
-    Held held(static_cast<BUTTON *>(self));
+    ZL_RECEIVER(BUTTON);
+    Held held(self);
     send(self, "switch-state");
     std::vector<LAYER *> layers;
     for (LAYER_LIST *node = self->layers; node; node = node->next) layers.push_back(node->layer);
     for (LAYER *layer : layers) to_manager("pop-layer", layer);
     if (!layers.empty()) return self.done();
     INSTANCE *receiver = receiver_of(self);
-    if (receiver && self->method) send_stored(receiver, self->method, static_cast<BUTTON *>(self));
+    if (receiver && self->method) send_stored(receiver, self->method, self);
     if (!self->target) send(self, "use-redraw-flag", nullptr);
     return self.done();
 }

@@ -38,8 +38,7 @@ bool zl::is_on(const CHECKBOX *box)
 /// the box uses the bits of its field, see "insert-checkbox" of CheckField.
 extern "C" void *checkbox_new_instance(const char *label, int *variable)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     CHECKBOX *box = send(self, "^new-instance", nullptr, nullptr, label);
     if (!box) return self.fail("Can't create checkbox instance");
     box->variable = variable;
@@ -49,16 +48,14 @@ ZL_METHOD(Checkbox, "new-instance", checkbox_new_instance, 0);
 
 extern "C" void *checkbox_new_item(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     return self.done(send(self, "new-instance", name, nullptr));
 }
 ZL_METHOD(Checkbox, "new-item", checkbox_new_item, 0);
 
 extern "C" void *checkbox_free()
 {
-    Self<CHECKBOX> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CHECKBOX);
     watch(self->owner, nullptr);
     return self.done(send(self, "^free"));
 }
@@ -69,8 +66,7 @@ ZL_METHOD(Checkbox, "free", checkbox_free, 0);
 /// Stores 1 when the box is on, else 0.
 extern "C" void *checkbox_get_flag(int *flag)
 {
-    Self<CHECKBOX> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CHECKBOX);
     if (!flag) return self.fail("checkbox_get_flag: invalid NULL argument");
     *flag = is_on(self);
     return self.done();
@@ -80,8 +76,7 @@ ZL_METHOD(Checkbox, "get-flag", checkbox_get_flag, 0);
 /// Switches the box on with 1 and off with 0.
 extern "C" void *checkbox_set_flag(int flag)
 {
-    Self<CHECKBOX> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CHECKBOX);
     if (int *bits = bits_of(self))
         *bits = flag == 1 ? *bits | self->mask : *bits & ~self->mask;
     else if (self->variable)
@@ -94,8 +89,7 @@ ZL_METHOD(Checkbox, "set-flag", checkbox_set_flag, 0);
 /// Switches the box the other way round. NULL when it has no flag.
 extern "C" void *checkbox_switch_flag()
 {
-    Self<CHECKBOX> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CHECKBOX);
     if (!bits_of(self) && !self->variable) return self.fail("checkbox_set_flag: the_flag == NULL");
     send(self, "set-flag", !is_on(self));
     return self.done();
@@ -105,8 +99,7 @@ ZL_METHOD(Checkbox, "switch-flag", checkbox_switch_flag, 0);
 /// Switches the box on.
 extern "C" void *checkbox_switch_on()
 {
-    Self<CHECKBOX> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CHECKBOX);
     send(self, "set-flag", 1);
     return self.done();
 }
@@ -115,8 +108,7 @@ ZL_METHOD(Checkbox, "switch-on", checkbox_switch_on, 0);
 /// Switches the box off.
 extern "C" void *checkbox_switch_off()
 {
-    Self<CHECKBOX> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CHECKBOX);
     send(self, "set-flag", 0);
     return self.done();
 }
@@ -125,8 +117,7 @@ ZL_METHOD(Checkbox, "switch-off", checkbox_switch_off, 0);
 /// Binds the box to another int, or to none. Boxes that use the bits of their field refuse it.
 extern "C" void *checkbox_set_variable(int *variable)
 {
-    Self<CHECKBOX> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CHECKBOX);
     if (self->owner) return self.fail("Can't set variable");
     self->variable = variable;
     send(self, "update");
@@ -138,8 +129,7 @@ ZL_METHOD(Checkbox, "set-variable", checkbox_set_variable, 0);
 
 extern "C" void *checkbox_set_mask(int mask)
 {
-    Self<CHECKBOX> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CHECKBOX);
     self->mask = mask;
     return self.done();
 }
@@ -148,8 +138,7 @@ ZL_METHOD(Checkbox, "set-mask", checkbox_set_mask, 0);
 /// What a click on this box does to the others of its field: see CHECK_MASKS.
 extern "C" void *checkbox_set_dependency_masks(int on_1, int on_2, int off_1, int off_2)
 {
-    Self<CHECKBOX> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CHECKBOX);
     set_masks(self->dependencies, on_1, on_2, off_1, off_2);
     return self.done();
 }
@@ -159,8 +148,7 @@ ZL_METHOD(Checkbox, "set-dependency-masks", checkbox_set_dependency_masks, 0);
 /// mask i of this box holds the other one.
 extern "C" void *checkbox_set_checkfield_bits(CHECKBOX *other, int bits)
 {
-    Self<CHECKBOX> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CHECKBOX);
     if (!g_has_superclass(self->group, CheckField))
         return self.fail("checkbox_set_bit: not member of a checkfield");
     if (!other || other->group != self->group || !other->mask || !self->mask)
@@ -178,8 +166,7 @@ ZL_METHOD(Checkbox, "set-checkfield-bits", checkbox_set_checkfield_bits, 0);
 // What is on looks pressed in and has a light at its left edge; what has no flag is flat.
 extern "C" void *checkbox_default_draw()
 {
-    Self<CHECKBOX> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CHECKBOX);
     Face face(as_item(self));
     if (!face) return self.done();
     face.draw(bevel_of(reinterpret_cast<BUTTON *>(static_cast<CHECKBOX *>(self)), face));
@@ -200,9 +187,8 @@ ZL_METHOD(Checkbox, "default-draw", checkbox_default_draw, 0);
 
 extern "C" void *checkbox_default_action(const CTL_EVENT *)
 {
-    Self<CHECKBOX> self(on_instance);
-    if (!self) return self.refuse();
-    Held held(static_cast<CHECKBOX *>(self));
+    ZL_RECEIVER(CHECKBOX);
+    Held held(self);
     send(self, "switch-state");
     send(self, "switch-flag");
     tell_target(self);
@@ -214,11 +200,10 @@ ZL_METHOD(Checkbox, "default-action", checkbox_default_action, 0);
 // The action of boxes in a field.
 extern "C" void *checkbox_checkfield_action(const CTL_EVENT *event)
 {
-    Self<CHECKBOX> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CHECKBOX);
     if (!g_has_superclass(self->group, CheckField))
         return self.fail("checkbox_checkfield_action: Illegal use!!");
-    Held held(static_cast<CHECKBOX *>(self));
+    Held held(self);
     send(self, "switch-state");
     send(self, "switch-flag");
     const int *masks = is_on(self) ? self->dependencies : self->dependencies + 2;

@@ -49,8 +49,7 @@ void set_dependencies(const CHECKFIELD *field, CHECKBOX *box, int mask)
 /// Makes a field whose boxes switch the bits of an int of the client.
 extern "C" void *checkfield_new_instance(const char *name, int *bit_field)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     CHECKFIELD *field = send(self, "^new-instance", name);
     if (!field) return self.done(nullptr);
     field->bit_field = bit_field;
@@ -62,8 +61,7 @@ ZL_METHOD(CheckField, "new-instance", checkfield_new_instance, 0);
 
 extern "C" void *checkfield_new_item(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     return self.done(send(self, "new-instance", name, nullptr));
 }
 ZL_METHOD(CheckField, "new-item", checkfield_new_item, 0);
@@ -71,8 +69,7 @@ ZL_METHOD(CheckField, "new-item", checkfield_new_item, 0);
 /// Binds the field to another int.
 extern "C" void *checkfield_set_variable(int *bit_field)
 {
-    Self<CHECKFIELD> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CHECKFIELD);
     self->bit_field = bit_field;
     send(self, "update");
     return self.done();
@@ -83,8 +80,7 @@ ZL_METHOD(CheckField, "set-variable", checkfield_set_variable, 0);
 /// CHECK_MASKS.
 extern "C" void *checkfield_set_dependency_masks(int on_1, int on_2, int off_1, int off_2)
 {
-    Self<CHECKFIELD> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CHECKFIELD);
     set_masks(self->dependencies, on_1, on_2, off_1, off_2);
     return self.done();
 }
@@ -94,8 +90,7 @@ ZL_METHOD(CheckField, "set-dependency-masks", checkfield_set_dependency_masks, 0
 /// of them is always on) or CHECK_INDEPENDENT.
 extern "C" void *checkfield_set_mask_mode(int mode)
 {
-    Self<CHECKFIELD> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CHECKFIELD);
     self->mask_mode = mode;
     return self.done();
 }
@@ -106,8 +101,7 @@ ZL_METHOD(CheckField, "set-mask-mode", checkfield_set_mask_mode, 0);
 /// Adds a box for the bits of a mask that no other box of the field has. NULL when that fails.
 extern "C" void *checkfield_insert_checkbox(CHECKBOX *box, int mask)
 {
-    Self<CHECKFIELD> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CHECKFIELD);
     if (!mask) return self.fail("Checkfield-index out of range.");
     if (mask & self->used_bits) return self.fail("Checkfield-index already in use.");
     if (!box) return self.fail("checkfield_insert_checkbox: checkbox_new_instance failed");
@@ -127,8 +121,7 @@ ZL_METHOD(CheckField, "insert-checkbox", checkfield_insert_checkbox, 0);
 /// box, or NULL.
 extern "C" void *checkfield_new_checkbox(const char *label, int mask, int *variable)
 {
-    Self<CHECKFIELD> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CHECKFIELD);
     CHECKBOX *box = send(Checkbox, "new-instance", label, variable);
     if (send(self, "insert-checkbox", box, mask)) return self.done(box);
     if (box) send(box, "delete");
@@ -138,8 +131,7 @@ ZL_METHOD(CheckField, "new-checkbox", checkfield_new_checkbox, 0);
 
 extern "C" void *checkfield_remove_inter(ITEM *item)
 {
-    Self<CHECKFIELD> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CHECKFIELD);
     const CHECKBOX *box = as_box(item);
     if (box && box->owner == self) self->used_bits &= ~box->mask;
     return self.done(send(self, "^remove-inter", item));
@@ -151,8 +143,7 @@ ZL_METHOD(CheckField, "remove-inter", checkfield_remove_inter, 0);
 /// Returns the address of the lowest bit that no box uses, or NULL. The next call overwrites it.
 extern "C" void *checkfield_get_free_mask()
 {
-    Self<CHECKFIELD> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CHECKFIELD);
     static int free_mask;
     unsigned unused = ~static_cast<unsigned>(self->used_bits);
     free_mask = static_cast<int>(unused & -unused);
@@ -163,8 +154,7 @@ ZL_METHOD(CheckField, "get-free-mask", checkfield_get_free_mask, 0);
 /// Returns the address of the masks of all boxes that are on. The next call overwrites it.
 extern "C" void *checkfield_get_bitfield()
 {
-    Self<CHECKFIELD> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CHECKFIELD);
     static int bits;
     bits = 0;
     for (ITEM *member : members(as_group(self)))
@@ -176,8 +166,7 @@ ZL_METHOD(CheckField, "get-bitfield", checkfield_get_bitfield, 0);
 /// Switches the boxes as two masks say, see CHECK_MASKS, and performs the action of the field.
 extern "C" void *checkfield_check_boxes(int first, int second, const CTL_EVENT *event)
 {
-    Self<CHECKFIELD> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CHECKFIELD);
     for (ITEM *member : members(as_group(self))) {
         const CHECKBOX *box = as_box(member);
         if (!box || !box->mask) continue;

@@ -90,8 +90,7 @@ void close_list(CYCLE_BUTTON *button)
 
 extern "C" void *combobutton_free()
 {
-    Self<CYCLE_BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CYCLE_BUTTON);
     close_list(self);
     return self.done(send(self, "^free"));
 }
@@ -107,8 +106,7 @@ ZL_METHOD(ComboButton, "get-list", combobutton_get_list, 0);
 
 extern "C" void *combobutton_cause_action(const CTL_EVENT *event)
 {
-    Self<CYCLE_BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CYCLE_BUTTON);
     if (event->type != EV_PRESS || event->code != EV_BUTTON1) {
         send(self, "^cause-action", event);
         return self.done();
@@ -123,8 +121,7 @@ ZL_METHOD(ComboButton, "cause-action", combobutton_cause_action, 0);
 
 extern "C" void *combobutton_element_selected(PURELIST *list)
 {
-    Self<CYCLE_BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CYCLE_BUTTON);
     const int index = list->chosen;
     send(list, "cancel-action"); // closes it before the target does something that takes time
     if (index >= 0 && index < self->count) choose_label(self, index);
@@ -134,9 +131,8 @@ ZL_METHOD(ComboButton, "element-selected", combobutton_element_selected, 0);
 
 extern "C" void *combobutton_path_to_item(const char *path)
 {
-    Self<CYCLE_BUTTON> self(on_instance);
-    if (!self) return self.refuse();
-    return self.done(g_strempty(path) ? Reply(nullptr) : send(self, "^path-to-item", path));
+    ZL_RECEIVER(CYCLE_BUTTON);
+    return self.done(g_strempty(path) ? nullptr : send(self, "^path-to-item", path));
 }
 ZL_METHOD(ComboButton, "path-to-item", combobutton_path_to_item, 0);
 
@@ -146,8 +142,7 @@ ZL_METHOD(ComboButton, "path-to-item", combobutton_path_to_item, 0);
 // the manager: the list goes on getting all events, and closes when the user clicks elsewhere.
 extern "C" void *combolist_cause_action(CTL_EVENT *event)
 {
-    Self<PURELIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PURELIST);
     constexpr double trembling = 0.3;
     if (std::hypot(event->x - opened_at[0], event->y - opened_at[1]) > trembling) is_dragged = true;
     if (event->type == EV_PRESS) is_dragged = true; // the second click
@@ -165,8 +160,7 @@ ZL_METHOD(ComboList, "cause-action", combolist_cause_action, 0);
 
 extern "C" void *combolist_cancel_action()
 {
-    Self<PURELIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PURELIST);
     send(self, "^cancel-action");
     GROUP *layer = self->group;
     if (layer && send(layer, "is-visible")) send(layer, "remove");

@@ -104,8 +104,7 @@ bool zl::choose_label(CYCLE_BUTTON *button, int index)
 extern "C" void *cycle_button_new_instance(const char *method, INSTANCE *target, const char *label,
                                            const BUTTON_LABEL *labels)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     CYCLE_BUTTON *button = send(self, "^new-instance", method, target, label);
     if (!button) return self.fail("cycle_button_new_instance: not created");
     button->labels = &no_labels;
@@ -116,16 +115,14 @@ ZL_METHOD(Cycle_Button, "new-instance", cycle_button_new_instance, 0);
 
 extern "C" void *cycle_button_new_item(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     return self.done(send(self, "new-instance", nullptr, nullptr, name, nullptr));
 }
 ZL_METHOD(Cycle_Button, "new-item", cycle_button_new_item, 0);
 
 extern "C" void *cycle_button_free()
 {
-    Self<CYCLE_BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CYCLE_BUTTON);
     send(self, "free-label-list");
     return self.done(send(self, "^free"));
 }
@@ -136,8 +133,7 @@ ZL_METHOD(Cycle_Button, "free", cycle_button_free, 0);
 /// Replaces all labels by copies of these, which end with a NULL label, and shows the first one.
 extern "C" void *cycle_button_set_label_list(const BUTTON_LABEL *labels)
 {
-    Self<CYCLE_BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CYCLE_BUTTON);
     int count = 0;
     while (labels && labels[count].label) count++;
     send(self, "free-label-list");
@@ -153,8 +149,7 @@ ZL_METHOD(Cycle_Button, "set-label-list", cycle_button_set_label_list, 0);
 /// Removes all labels.
 extern "C" void *cycle_button_free_label_list()
 {
-    Self<CYCLE_BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CYCLE_BUTTON);
     for (int i = 0; i < self->count; i++) g_strfree(const_cast<char *>(self->labels[i].label));
     resize(self, 0);
     send(self, "select-labelnr", -1);
@@ -166,8 +161,7 @@ ZL_METHOD(Cycle_Button, "free-label-list", cycle_button_free_label_list, 0);
 /// also stored in the caller's entry.
 extern "C" void *cycle_button_add_label(BUTTON_LABEL *entry)
 {
-    Self<CYCLE_BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CYCLE_BUTTON);
     if (!entry || !entry->label) return self.fail("cycle_button_add_label: NULL pointer for label");
     if (entry->value == NEXT_FREE_VALUE) entry->value = g_cyclebutton_next_value(self);
     int last = self->count;
@@ -181,8 +175,7 @@ ZL_METHOD(Cycle_Button, "add-label", cycle_button_add_label, 0);
 /// Removes the label with this value; the last one, if there are several.
 extern "C" void *cycle_button_remove_label(int value)
 {
-    Self<CYCLE_BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CYCLE_BUTTON);
     int index = self->count - 1;
     while (index >= 0 && self->labels[index].value != value) index--;
     if (index < 0) return self.fail("cycle_button_remove_label: value not found");
@@ -203,8 +196,7 @@ ZL_METHOD(Cycle_Button, "remove-label", cycle_button_remove_label, 0);
 /// told.
 extern "C" void *cycle_button_select_labelnr(int index)
 {
-    Self<CYCLE_BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CYCLE_BUTTON);
     if (index >= self->count) return self.fail("cycle_button_select_labelnr: no such label");
     self->selected = std::max(index, 0);
     send(self, "set-label", index < 0 ? "" : self->labels[index].label);
@@ -215,8 +207,7 @@ ZL_METHOD(Cycle_Button, "select-labelnr", cycle_button_select_labelnr, 0);
 /// Shows the first label with this value. The target is not told.
 extern "C" void *cycle_button_set_value(int value)
 {
-    Self<CYCLE_BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CYCLE_BUTTON);
     const BUTTON_LABEL *entry = find_value(self, value);
     if (entry == end(self)) return self.fail("cycle_button_set_value: value not found in list");
     send(self, "select-labelnr", entry - self->labels);
@@ -227,8 +218,7 @@ ZL_METHOD(Cycle_Button, "set-value", cycle_button_set_value, 0);
 /// Stores the value of the label on show.
 extern "C" void *cycle_button_get_value(int *value)
 {
-    Self<CYCLE_BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CYCLE_BUTTON);
     if (!value) return self.fail("cycle_button_get_value: NULL pointer for value");
     *value = value_of(self);
     return self.done();
@@ -240,8 +230,7 @@ ZL_METHOD(Cycle_Button, "get-value", cycle_button_get_value, 0);
 /// Chooses a label as the user would. NULL when there is none, or the target refuses it.
 extern "C" void *cycle_button_label_selected(const char *label)
 {
-    Self<CYCLE_BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CYCLE_BUTTON);
     const BUTTON_LABEL *entry = label ? find_label(self, label) : end(self);
     bool chosen = entry != end(self) && choose_label(self, int(entry - self->labels));
     return self.done_if(chosen);
@@ -250,10 +239,9 @@ ZL_METHOD(Cycle_Button, "label-selected", cycle_button_label_selected, 0);
 
 extern "C" void *cycle_button_default_action(const CTL_EVENT *event)
 {
-    Self<CYCLE_BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CYCLE_BUTTON);
     if (!is_plain(self, event)) return self.done(send(self, "^default-action", event));
-    Held held(static_cast<CYCLE_BUTTON *>(self));
+    Held held(self);
     if (!self->method) {
         send(self, "switch-state");
         return self.fail("No method for cycle_button_default_action");
@@ -271,8 +259,7 @@ ZL_METHOD(Cycle_Button, "default-action", cycle_button_default_action, 0);
 // an item that nobody shows stands for the label.
 extern "C" void *cycle_button_path_to_item(const char *path)
 {
-    Self<CYCLE_BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CYCLE_BUTTON);
     if (g_strempty(path)) return self.done(nullptr);
     if (ITEM *found = send(self, "^path-to-item", path)) return self.done(found);
     size_t length = strlen(self->name);

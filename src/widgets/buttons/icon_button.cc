@@ -15,8 +15,7 @@ enum { inactive_icon, pressed_icon, resting_icon, icon_count };
 /// resting button: see the add-on IconDescr.
 extern "C" void *iconbutton_new_instance(const char *method, INSTANCE *target, const char *label)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     ICONBUTTON *button = send(self, "^new-instance", method, target, label);
     if (!button) return self.done(nullptr);
     send(button, "new-icondescr");
@@ -29,8 +28,7 @@ ZL_METHOD(IconButton, "new-instance", iconbutton_new_instance, 0);
 
 extern "C" void *iconbutton_free()
 {
-    Self<ICONBUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ICONBUTTON);
     send(self, "free-icondescr");
     return self.done(send(self, "^free"));
 }
@@ -39,8 +37,7 @@ ZL_METHOD(IconButton, "free", iconbutton_free, 0);
 /// Draws the button with the icon for its state.
 extern "C" void *iconbutton_draw_icon_button()
 {
-    Self<ICONBUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ICONBUTTON);
     double left, bottom, right, top;
     int state;
     g_get_abs_pos(as_item(self), &left, &bottom, &right, &top, &state);

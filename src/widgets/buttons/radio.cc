@@ -13,8 +13,7 @@ ZL_CLASS(Radio, Group, RADIO);
 /// is clicked.
 extern "C" void *radio_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     RADIO *radio = send(self, "^new-instance", name);
     if (!radio) return self.fail("Can't create RADIO instance");
     send(radio, "set-redraw-flag", 0);
@@ -24,8 +23,7 @@ ZL_METHOD(Radio, "new-instance", radio_new_instance, 0);
 
 extern "C" void *radio_free()
 {
-    Self<RADIO> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(RADIO);
     watch(self->current, nullptr);
     return self.done(send(self, "^free"));
 }
@@ -34,8 +32,7 @@ ZL_METHOD(Radio, "free", radio_free, 0);
 /// Adds a button. Other items are refused.
 extern "C" void *radio_add_inter(ITEM *item)
 {
-    Self<RADIO> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(RADIO);
     if (!g_has_superclass(item, Button))
         return self.fail("tried to enter no kind of Button into Radiofield");
     void *added = send(self, "^add-inter", item);
@@ -47,8 +44,7 @@ ZL_METHOD(Radio, "add-inter", radio_add_inter, 0);
 /// Marks a button as the chosen one, without sending its method. The one before stays inactive.
 extern "C" void *radio_active_this(BUTTON *button)
 {
-    Self<RADIO> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(RADIO);
     if (!button) return self.done(nullptr);
     send(button, "set", INACTIVE);
     watch(self->current, button);
@@ -59,8 +55,7 @@ ZL_METHOD(Radio, "active-this", radio_active_this, 0);
 /// Leaves no button chosen.
 extern "C" void *radio_set_all_active()
 {
-    Self<RADIO> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(RADIO);
     if (!self->current) return self.fail("");
     send(self->current, "set", ACTIVE);
     watch(self->current, nullptr);
@@ -71,10 +66,9 @@ ZL_METHOD(Radio, "set-all-active", radio_set_all_active, 0);
 // The action of the members.
 extern "C" void *button_radio_action(const CTL_EVENT *event)
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     if (!self->group) return self.fail("");
-    Held held(static_cast<BUTTON *>(self));
+    Held held(self);
     bool in_radio = g_has_superclass(self->group, Radio);
     if (in_radio) {
         auto *radio = reinterpret_cast<RADIO *>(self->group);

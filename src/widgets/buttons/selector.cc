@@ -41,8 +41,7 @@ std::vector<GROUP *> pages_of(SELECTOR *selector)
 /// that it stands in, and deletes the hidden ones when it is freed.
 extern "C" void *selector_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     SELECTOR *selector = send(self, "^new-instance", name);
     if (!selector) return self.done(nullptr);
     send(selector, "set-add-action", "def-add-inter-action", "send-remove-inter-action");
@@ -53,8 +52,7 @@ ZL_METHOD(Selector, "new-instance", selector_new_instance, 0);
 // The page on show ends with the group that it stands in, the others with the selector.
 extern "C" void *selector_free()
 {
-    Self<SELECTOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SELECTOR);
     watch(self->page, nullptr);
     for (GROUP *page : pages_of(self))
         if (!page->group) send(page, "delete");
@@ -65,8 +63,7 @@ ZL_METHOD(Selector, "free", selector_free, 0);
 /// Adds a page, and returns its new button, which has this size and the name of the page.
 extern "C" void *selector_add_group(GROUP *page, double width, double height)
 {
-    Self<SELECTOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SELECTOR);
     if (!page) return self.fail("");
     BUTTON *button = send(Button, "new-instance", "update", page, page->name);
     if (!button) return self.done(nullptr);
@@ -83,8 +80,7 @@ ZL_METHOD(Selector, "add-group", selector_add_group, 0);
 /// Shows a page in place of the one before, or none for NULL. The buttons stay as they are.
 extern "C" void *selector_select_group(GROUP *page)
 {
-    Self<SELECTOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SELECTOR);
     GROUP *place = self->group;
     if (self->page) {
         place = self->page->group;
@@ -99,8 +95,7 @@ ZL_METHOD(Selector, "select-group", selector_select_group, 0);
 /// Shows the page of a button, and marks the button.
 extern "C" void *selector_active_this(BUTTON *button)
 {
-    Self<SELECTOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SELECTOR);
     if (!button) return self.done(nullptr);
     send(self, "select-group", page_of(as_item(button)));
     return self.done(send(self, "^active-this", button));
@@ -110,8 +105,7 @@ ZL_METHOD(Selector, "active-this", selector_active_this, 0);
 // A page that was chosen before the selector had a place appears together with it.
 extern "C" void *selector_def_add_inter_action()
 {
-    Self<SELECTOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SELECTOR);
     send(self, "send-add-inter-action");
     if (self->page && !self->page->group && self->group) send(self->group, "add-inter", self->page);
     return self.done();
@@ -121,8 +115,7 @@ ZL_METHOD(Selector, "def-add-inter-action", selector_def_add_inter_action, 0);
 /// Lays out all pages that are as large as possible, so that recorded clicks find their items.
 extern "C" void *selector_calc_groups()
 {
-    Self<SELECTOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SELECTOR);
     std::vector<GROUP *> largest = pages_of(self);
     std::erase_if(largest, [](const GROUP *page) {
         return page->pref_size[0] != MENU_MAX_SIZE && page->pref_size[1] != MENU_MAX_SIZE;
@@ -139,9 +132,8 @@ ZL_METHOD(Selector, "calc-groups", selector_calc_groups, 0);
 // The action of the page buttons.
 extern "C" void *button_selector_action(const CTL_EVENT *event)
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
-    Held held(static_cast<BUTTON *>(self));
+    ZL_RECEIVER(BUTTON);
+    Held held(self);
     send(self, "radio-action", event);
     if (!self->group) return self.fail("");
     GROUP *page = page_of(as_item(self));
@@ -155,8 +147,7 @@ ZL_METHOD(Button, "selector-action", button_selector_action, 0);
 
 extern "C" void *selector_path_to_item(const char *path)
 {
-    Self<SELECTOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SELECTOR);
     if (g_strempty(path)) return self.done(nullptr);
     if (ITEM *found = send(self, "^path-to-item", path)) return self.done(found);
     for (GROUP *page : pages_of(self))
@@ -167,8 +158,7 @@ ZL_METHOD(Selector, "path-to-item", selector_path_to_item, 0);
 
 extern "C" void *selector_set_redraw_flag(int flag)
 {
-    Self<SELECTOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SELECTOR);
     send(self, "^set-redraw-flag", flag);
     for (GROUP *page : pages_of(self)) send(page, "set-redraw-flag", flag);
     return self.done();

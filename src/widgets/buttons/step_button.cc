@@ -30,8 +30,7 @@ void repeat(BUTTON *button, const CTL_EVENT *event)
 
 extern "C" void *step_button_cause_action(const CTL_EVENT *event)
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     bool first_button = event->code & EV_BUTTON1;
     switch (event->type) {
     case EV_PRESS:

@@ -183,16 +183,14 @@ ZL_METHOD(Color_Sel, "new-instance", color_sel_new_instance, 0);
 
 extern "C" void *color_sel_new_item(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     return self.done(send(self, "new-instance", name, nullptr));
 }
 ZL_METHOD(Color_Sel, "new-item", color_sel_new_item, 0);
 
 extern "C" void *color_sel_free()
 {
-    Self<COLOR_SEL> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLOR_SEL);
     self->variable = nullptr;
     bind_bars(self); // one of them may still be acting
     hide_bars(self);
@@ -206,8 +204,7 @@ ZL_METHOD(Color_Sel, "free", color_sel_free, 0);
 /// Binds the selector to another colour, or to none.
 extern "C" void *color_sel_set_var(double *variable)
 {
-    Self<COLOR_SEL> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLOR_SEL);
     self->variable = variable;
     std::copy_n(NoColor, 3, self->last_color);
     return self.done(send(self, "update"));
@@ -217,8 +214,7 @@ ZL_METHOD(Color_Sel, "set-var", color_sel_set_var, 0);
 /// The label stands on every bar, before the name of its component.
 extern "C" void *color_sel_set_label(const char *label)
 {
-    Self<COLOR_SEL> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLOR_SEL);
     const std::string text = label ? label : "";
     send(self, "^set-label", label);
     for_all_bars(self, [&text](BAR1D *bar, int, const char *name) {
@@ -231,8 +227,7 @@ ZL_METHOD(Color_Sel, "set-label", color_sel_set_label, 0);
 /// Changes between the bars for red, green and blue and those for hue, saturation and value.
 extern "C" void *color_sel_switch_color_model()
 {
-    Self<COLOR_SEL> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLOR_SEL);
     show_model(self, self->model == COLOR_MODEL_RGB ? COLOR_MODEL_HSV : COLOR_MODEL_RGB);
     return self.done();
 }
@@ -241,8 +236,7 @@ ZL_METHOD(Color_Sel, "switch-color-model", color_sel_switch_color_model, 0);
 /// Answers "RGB" or "HSV".
 extern "C" void *color_sel_get_color_model()
 {
-    Self<COLOR_SEL> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLOR_SEL);
     if (self->model == COLOR_MODEL_RGB) return self.done("RGB");
     return self.done(self->model == COLOR_MODEL_HSV ? "HSV" : nullptr);
 }
@@ -251,8 +245,7 @@ ZL_METHOD(Color_Sel, "get-color-model", color_sel_get_color_model, 0);
 /// Takes "RGB" or "HSV"; other names change nothing.
 extern "C" void *color_sel_set_color_model(const char *name)
 {
-    Self<COLOR_SEL> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLOR_SEL);
     const char *other = self->model == COLOR_MODEL_RGB ? "HSV" : "RGB";
     if (name && strcmp(name, other) == 0) send(self, "switch-color-model");
     return self.done();
@@ -263,8 +256,7 @@ ZL_METHOD(Color_Sel, "set-color-model", color_sel_set_color_model, 0);
 
 extern "C" void *color_sel_rgb_eval()
 {
-    Self<COLOR_SEL> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLOR_SEL);
     if (self->variable) std::copy_n(self->value, 3, self->variable);
     return self.done();
 }
@@ -272,8 +264,7 @@ ZL_METHOD(Color_Sel, "rgb-eval", color_sel_rgb_eval, 0);
 
 extern "C" void *color_sel_inv_rgb_eval()
 {
-    Self<COLOR_SEL> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLOR_SEL);
     for (int i = 0; i < 3; i++) self->value[i] = self->variable ? self->variable[i] : 0;
     return self.done();
 }
@@ -281,8 +272,7 @@ ZL_METHOD(Color_Sel, "inv-rgb-eval", color_sel_inv_rgb_eval, 0);
 
 extern "C" void *color_sel_hsv_eval()
 {
-    Self<COLOR_SEL> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLOR_SEL);
     if (self->variable) hsv_to_rgb(self->value, self->variable);
     return self.done();
 }
@@ -291,8 +281,7 @@ ZL_METHOD(Color_Sel, "hsv-eval", color_sel_hsv_eval, 0);
 // Bars that show the colour already stay: grey has lost the hue that the user chose.
 extern "C" void *color_sel_inv_hsv_eval()
 {
-    Self<COLOR_SEL> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLOR_SEL);
     VEC3 shown;
     hsv_to_rgb(self->value, shown);
     if (!self->variable)
@@ -326,8 +315,7 @@ void show_color(COLOR_SEL *selector)
 // The method of the bars.
 extern "C" void *color_sel_update_color()
 {
-    Self<COLOR_SEL> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLOR_SEL);
     if (bars_follow || !self->eval_method) return self.done();
     send_stored(self, self->eval_method);
     show_color(self);
@@ -338,10 +326,9 @@ ZL_METHOD(Color_Sel, "update-color", color_sel_update_color, 0);
 /// Shows what the variable holds now. The selector performs its action if that is another colour.
 extern "C" void *color_sel_update()
 {
-    Self<COLOR_SEL> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLOR_SEL);
     if (!self->inv_eval_method) return self.done();
-    Held held(static_cast<COLOR_SEL *>(self));
+    Held held(self);
     send_stored(self, self->inv_eval_method);
     bind_bars(self);
     show_color(self);
@@ -377,8 +364,7 @@ ZL_METHOD(ColorAlpha_Sel, "new-instance", coloralpha_sel_new_instance, 0);
 
 extern "C" void *coloralpha_sel_set_var(double *variable)
 {
-    Self<COLORALPHA_SEL> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORALPHA_SEL);
     {
         Counted following(bars_follow);
         send(self->alpha_slider, "set-variable", variable ? variable + 3 : nullptr);
@@ -389,8 +375,7 @@ ZL_METHOD(ColorAlpha_Sel, "set-var", coloralpha_sel_set_var, 0);
 
 extern "C" void *coloralpha_sel_set_label(const char *label)
 {
-    Self<COLORALPHA_SEL> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLORALPHA_SEL);
     const std::string text = std::string(label ? label : "") + ": opacity";
     send(self, "^set-label", label);
     if (self->alpha_slider) send(self->alpha_slider, "set-label", text.c_str());
@@ -400,8 +385,7 @@ ZL_METHOD(ColorAlpha_Sel, "set-label", coloralpha_sel_set_label, 0);
 
 extern "C" void *coloralpha_sel_update_alpha()
 {
-    Self<COLOR_SEL> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(COLOR_SEL);
     if (!bars_follow) report(self);
     return self.done();
 }

@@ -74,8 +74,7 @@ void scale_about_middle(double &min, double &max, double factor)
 /// Makes the part of a spline editor that shows the curve, without the controls around it.
 extern "C" void *puresplineeditor_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     Editor *editor = send(self, "^new-instance", name);
     if (!editor) return self.fail("Can't create puresplineeditor instance");
     editor->pick_radius = 8;
@@ -91,8 +90,7 @@ ZL_METHOD(PureSplineEditor, "new-instance", puresplineeditor_new_instance, 0);
 
 extern "C" void *puresplineeditor_free()
 {
-    Self<Editor> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Editor);
     refer(self->spline, nullptr);
     return self.done(send(self, "^free"));
 }
@@ -102,8 +100,7 @@ ZL_METHOD(PureSplineEditor, "free", puresplineeditor_free, 0);
 extern "C" void *puresplineeditor_get_std()
 {
     static Editor *shared;
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (shared) return self.done(shared);
     watch(shared, send(self, "new-instance", "Spline Editor"));
     if (shared) send(shared, "read", "puresplineeditor_std");
@@ -115,8 +112,7 @@ ZL_METHOD(PureSplineEditor, "get-std", puresplineeditor_get_std, 0);
 /// these are 20.
 extern "C" void *puresplineeditor_read(const char *name)
 {
-    Self<Editor> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Editor);
     self->discr = DISCR;
     if (!name) {
         printf("                      default setting\n");
@@ -137,8 +133,7 @@ ZL_METHOD(PureSplineEditor, "read", puresplineeditor_read, 0);
 /// Gives an editor without a curve one, and takes a reference to it.
 extern "C" void *puresplineeditor_set_spline(SPLINE1D *spline)
 {
-    Self<Editor> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Editor);
     if (self->spline)
         return self.fail(
             "puresplineeditor_set_spline: spline already set,\n\t\t\tuse unset_spline first!");
@@ -151,8 +146,7 @@ ZL_METHOD(PureSplineEditor, "set-spline", puresplineeditor_set_spline, 0);
 /// Gives the curve up.
 extern "C" void *puresplineeditor_unset_spline()
 {
-    Self<Editor> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Editor);
     if (!self->spline)
         return self.fail(
             "puresplineeditor_unset_spline: spline already unset,\n\t\t\tuse set_spline first!");
@@ -164,8 +158,7 @@ ZL_METHOD(PureSplineEditor, "unset-spline", puresplineeditor_unset_spline, 0);
 /// Takes the bits SE_FIX_X, SE_FIX_Y, SE_LINEAR and SE_SHOW_NODES. The curve follows SE_LINEAR.
 extern "C" void *puresplineeditor_set_spline_mode(int mode)
 {
-    Self<Editor> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Editor);
     deselect(self);
     self->mode = mode;
     if (self->spline) send(self->spline, "set-spline-mode", mode & SE_LINEAR);
@@ -176,8 +169,7 @@ ZL_METHOD(PureSplineEditor, "set-spline-mode", puresplineeditor_set_spline_mode,
 /// Inserts a node at u, with the value v. NULL when u is not between two nodes.
 extern "C" void *puresplineeditor_insert_point(double u, double v)
 {
-    Self<Editor> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Editor);
     if (!self->spline) return self.fail("no spline in spline editor for insert point");
     return self.done_if(send(self->spline, "insert-point", u, v));
 }
@@ -186,8 +178,7 @@ ZL_METHOD(PureSplineEditor, "insert-point", puresplineeditor_insert_point, 0);
 /// Deletes the node near this point of the curve's plane.
 extern "C" void *puresplineeditor_delete_point(double u, double v)
 {
-    Self<Editor> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Editor);
     if (!self->spline) return self.fail("no spline in spline editor for delete point");
     send(self->spline, "delete-point", u, v, self->tang_length / 2 * self->unit_per_pixel);
     return self.done();
@@ -197,8 +188,7 @@ ZL_METHOD(PureSplineEditor, "delete-point", puresplineeditor_delete_point, 0);
 /// Leaves nothing of the curve but the line from its first node to its last one.
 extern "C" void *puresplineeditor_set_linear()
 {
-    Self<Editor> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Editor);
     const int last = node_count(self) - 1;
     if (last < 1) return self.done();
     SPLINE1D *spline = self->spline;
@@ -214,8 +204,7 @@ ZL_METHOD(PureSplineEditor, "set-linear", puresplineeditor_set_linear, 0);
 
 extern "C" void *puresplineeditor_load_spline(XLIST *list)
 {
-    Self<Editor> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Editor);
     if (!list) return self.fail("puresplineeditor_load_spline: no list");
     const std::string path = list->result ? list->result : "";
     g_hide_layer(as_item(list));
@@ -228,10 +217,9 @@ ZL_METHOD(PureSplineEditor, "load-spline", puresplineeditor_load_spline, 0);
 // The list has asked about the name as it was typed, but not about the one with the ending.
 extern "C" void *puresplineeditor_save_spline(XLIST *list)
 {
-    Self<Editor> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Editor);
     if (!list) return self.fail("puresplineeditor_save_spline: no list");
-    Held held(static_cast<Editor *>(self));
+    Held held(self);
     const std::string path = list->result ? list->result : "", base = base_name(path);
     g_hide_layer(as_item(list));
     if (path.empty()) return self.done();
@@ -249,8 +237,7 @@ ZL_METHOD(PureSplineEditor, "save-spline", puresplineeditor_save_spline, 0);
 /// Fits the window to the curve, with an eighth to spare on every side.
 extern "C" void *puresplineeditor_compute_window()
 {
-    Self<Editor> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Editor);
     const int last = node_count(self) - 1;
     if (last < 0) return self.done(nullptr);
     auto [left, right] = std::minmax({self->spline->x[0], self->spline->x[last]});
@@ -274,8 +261,7 @@ ZL_METHOD(PureSplineEditor, "compute-window", puresplineeditor_compute_window, 0
 /// Scales the window about its middle: a factor below 1 shows less of the curve.
 extern "C" void *puresplineeditor_zoom_window(double factor)
 {
-    Self<Editor> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Editor);
     if (!self->spline) return self.done(nullptr);
     scale_about_middle(self->umin, self->umax, factor);
     scale_about_middle(self->bmin, self->bmax, factor);
@@ -286,8 +272,7 @@ ZL_METHOD(PureSplineEditor, "zoom-window", puresplineeditor_zoom_window, 0);
 /// Moves the window.
 extern "C" void *puresplineeditor_shift_window(double du, double dv)
 {
-    Self<Editor> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Editor);
     if (!self->spline) return self.fail("no spline in spline editor for shift window");
     self->umin += du;
     self->umax += du;

@@ -174,8 +174,7 @@ void draw_cross(const Face &face)
 // Draws each segment with so many lines.
 extern "C" void *puresplineeditor_draw_spline(int steps, CONTROLDEVICE *device)
 {
-    Self<Editor> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Editor);
     const int count = node_count(self);
     if (!count || !device) return self.done();
     const Pen pen(self, device);
@@ -195,8 +194,7 @@ ZL_METHOD(PureSplineEditor, "draw-spline", puresplineeditor_draw_spline, 0);
 
 extern "C" void *puresplineeditor_draw()
 {
-    Self<Editor> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Editor);
     if (!standard_manager) return self.fail("puresplineeditor_draw: can't get manager.");
     Face face(as_item(self));
     if (!face) return self.done();

@@ -177,8 +177,7 @@ ZL_METHOD(Spline_Editor, "new-instance", spline_editor_new_instance, 0);
 
 extern "C" void *spline_editor_free()
 {
-    Self<SPLINE_EDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPLINE_EDITOR);
     unbind_members(as_group(self));
     watch(self->pure, nullptr);
     return self.done(send(self, "^free"));
@@ -199,8 +198,7 @@ ZL_METHOD(Spline_Editor, "calc-inter", spline_editor_calc_inter, 0);
 
 extern "C" void *spline_editor_set_color_index(int index)
 {
-    Self<SPLINE_EDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPLINE_EDITOR);
     if (self->pure) send(self->pure, "set-color-index", index);
     return self.done(send(self, "^set-color-index", index));
 }
@@ -230,10 +228,9 @@ ZL_METHOD(Spline_Editor, "unset-spline", spline_editor_unset_spline, 0);
 
 extern "C" void *spline_editor_load_spline(XLIST *list)
 {
-    Self<SPLINE_EDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPLINE_EDITOR);
     if (!self->pure) return self.fail("No puresplineeditor");
-    Held held(static_cast<SPLINE_EDITOR *>(self));
+    Held held(self);
     const bool is_chosen = list && list->result;
     if (!send(self->pure, "load-spline", list)) return self.done(nullptr);
     if (!is_chosen) return self.done();
@@ -246,8 +243,7 @@ ZL_METHOD(Spline_Editor, "load-spline", spline_editor_load_spline, 0);
 // The check box has switched the bit already.
 extern "C" void *spline_editor_set_spline_mode()
 {
-    Self<SPLINE_EDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPLINE_EDITOR);
     if (!self->pure) return self.fail("No puresplineeditor");
     return self.done_if(send(self->pure, "set-spline-mode", self->pure->mode));
 }
@@ -256,15 +252,14 @@ ZL_METHOD(Spline_Editor, "set-spline-mode", spline_editor_set_spline_mode, 0);
 // The inner editor acts after every event; the client hears of those that changed the curve.
 extern "C" void *spline_editor_check_spline()
 {
-    Self<SPLINE_EDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPLINE_EDITOR);
     if (!self->pure) return self.done();
     for (const char *name : {"i-x", "i-y"})
         if (ITEM *field = send(self, "get-entry-by-name", name, 0)) send(field, "update");
     const size_t hash = hash_of(self->pure);
     if (hash == self->reported) return self.done();
     self->reported = hash;
-    Held held(static_cast<SPLINE_EDITOR *>(self));
+    Held held(self);
     send(self, "use-redraw-flag", nullptr);
     send(self, "perform-action");
     return self.done();

@@ -177,8 +177,7 @@ void drop_saved()
 
 extern "C" void *puresplineeditor_cause_action(const CTL_EVENT *event)
 {
-    Self<Editor> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Editor);
     Editor *editor = self;
     if (event->type == EV_RELEASE) drop_saved();
     if (!node_count(editor)) return self.done(nullptr);
@@ -230,8 +229,7 @@ ZL_METHOD(PureSplineEditor, "update", puresplineeditor_update, 0);
 
 extern "C" void *puresplineeditor_save_status()
 {
-    Self<Editor> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Editor);
     drop_saved();
     if (!self->spline) return self.done();
     saved = {nullptr,    nullptr,   send(self->spline, "hardcopy"), self->umin, self->umax,
@@ -244,8 +242,7 @@ ZL_METHOD(PureSplineEditor, "save-status", puresplineeditor_save_status, 0);
 
 extern "C" void *puresplineeditor_cancel_action()
 {
-    Self<Editor> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Editor);
     if (saved.copy && saved.editor == self && saved.of && saved.of == self->spline) {
         send(self->spline, "assign", saved.copy);
         self->umin = saved.umin;
@@ -256,7 +253,7 @@ extern "C" void *puresplineeditor_cancel_action()
         self->state = SE_IDLE;
     }
     drop_saved();
-    Held held(static_cast<Editor *>(self));
+    Held held(self);
     send(self, "mark-side-effect");
     return self.done();
 }

@@ -173,8 +173,7 @@ void g_filelist_change_dir(FILELIST *list, char *text)
 extern "C" void *filelist_new_instance(const char *method, INSTANCE *target, const char *name,
                                        const char *pattern, int flags)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     FILELIST *list = send(self, "^new-instance", method, target, name);
     if (!list) return self.fail("filelist_new_instance: can't get instance");
     list->open_mode = flags & ~FILELIST_PACKED;
@@ -195,8 +194,7 @@ ZL_METHOD(FileList, "new-instance", filelist_new_instance, 0);
 
 extern "C" void *filelist_new_item(const char *)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     fputs("filelist_new_item: not implemented\n", stderr);
     return self.done(nullptr);
 }
@@ -204,8 +202,7 @@ ZL_METHOD(FileList, "new-item", filelist_new_item, 0);
 
 extern "C" void *filelist_free()
 {
-    Self<FILELIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FILELIST);
     release_sharers(self);
     self->path_owner = nullptr;
     self->path_ref = nullptr;
@@ -218,8 +215,7 @@ ZL_METHOD(FileList, "free", filelist_free, 0);
 /// From now on the list has the current directory of the other one.
 extern "C" void *filelist_share_path(FILELIST *other)
 {
-    Self<FILELIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FILELIST);
     if (!g_has_superclass(other, FileList))
         return self.fail("filelist_share_path: can only share path with another FileList");
     FILELIST *owner = other->path_owner ? other->path_owner : other;
@@ -227,7 +223,7 @@ extern "C" void *filelist_share_path(FILELIST *other)
     self->path_owner = owner;
     self->path_ref = &owner->path;
     send(self, "add-side-effect", other);
-    send(other, "add-side-effect", static_cast<FILELIST *>(self));
+    send(other, "add-side-effect", self);
     return self.done();
 }
 ZL_METHOD(FileList, "share-path", filelist_share_path, 0);
@@ -237,8 +233,7 @@ ZL_METHOD(FileList, "share-path", filelist_share_path, 0);
 /// Reads the current directory again.
 extern "C" void *filelist_get_files()
 {
-    Self<FILELIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FILELIST);
     if (!prepare_paths(self)) return self.done(nullptr);
     send(self, "remove-list");
     send(self, "add-to-list", g_list_homedir_label);
@@ -250,8 +245,7 @@ ZL_METHOD(FileList, "get-files", filelist_get_files, 0);
 
 extern "C" void *filelist_calc_filter()
 {
-    Self<FILELIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FILELIST);
     if (!prepare_paths(self)) return self.done(nullptr);
     self->shown_path = g_strchange(self->shown_path, *self->path_ref);
     const std::string text = self->shown_path + std::string(self->pattern);
@@ -265,8 +259,7 @@ ZL_METHOD(FileList, "calc-filter", filelist_calc_filter, 0);
 // A line without a directory is a pattern for the one where the list began.
 extern "C" void *filelist_filter_changed()
 {
-    Self<FILELIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FILELIST);
     if (!prepare_paths(self)) return self.done(nullptr);
     std::string line = self->filter_text;
     if (line.find('/') == line.npos) line.insert(0, g_list_homedir_label);
@@ -280,8 +273,7 @@ ZL_METHOD(FileList, "filter-changed", filelist_filter_changed, 0);
 // A list that shares its directory may find it changed.
 extern "C" void *filelist_update()
 {
-    Self<FILELIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FILELIST);
     const char *path = self->path_ref ? *self->path_ref : nullptr;
     const bool moved = path && (!self->shown_path || strcmp(path, self->shown_path) != 0);
     if (moved && send(self, "is-visible")) {
@@ -294,8 +286,7 @@ ZL_METHOD(FileList, "update", filelist_update, 0);
 
 extern "C" void *filelist_activate_input()
 {
-    Self<FILELIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FILELIST);
     send(self, "calc-filter");
     return self.done(send(self, "^activate-input"));
 }
@@ -306,8 +297,7 @@ ZL_METHOD(FileList, "activate-input", filelist_activate_input, 0);
 // A directory is entered; a file goes to the client. Afterwards the choice is a plain name again.
 extern "C" void *filelist_chose_ready()
 {
-    Self<FILELIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FILELIST);
     FILELIST *list = self;
     Held held(list);
     list->result = nullptr;
@@ -335,8 +325,7 @@ ZL_METHOD(FileList, "chose-ready", filelist_chose_ready, 0);
 /// `size` bytes.
 extern "C" void *filelist_complete_input(char *text, int size)
 {
-    Self<FILELIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FILELIST);
     const bool is_listed = bool(send(self, "^complete-input", text, size));
     if (!is_listed && text && strchr(text, '/') && int(strlen(text)) < size && prepare_paths(self))
         complete_path(self, text, size_t(size));

@@ -53,8 +53,7 @@ void fit_size(METHLAYER *layer)
 /// Returns a new layer with a button "close". `type` is mltAny, or made of mltDisplay and mltSend.
 extern "C" void *methlayer_new_instance(const char *name, int type)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (type != mltAny && !(type & (mltDisplay | mltSend)))
         return self.fail("methlayer_new_inst: only type mltAny or mltDisplay/Send allowed");
     METHLAYER *layer = send(self, "^new-instance", name);
@@ -75,8 +74,7 @@ ZL_METHOD(MethLayer, "new-instance", methlayer_new_instance, 0);
 
 extern "C" void *methlayer_new_item(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     return self.done(send(self, "new-instance", name, mltAny));
 }
 ZL_METHOD(MethLayer, "new-item", methlayer_new_item, 0);
@@ -85,8 +83,7 @@ ZL_METHOD(MethLayer, "new-item", methlayer_new_item, 0);
 /// manager's current object until the button is sent "set-instance".
 extern "C" void *methlayer_add_button(const char *method, const char *label)
 {
-    Self<METHLAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(METHLAYER);
     if (!method || !label) return self.fail("methlayer_add_button: method and/or label missing");
     if (find_button(self, method, label))
         return self.fail("methlayer_add_button: button already exists");
@@ -106,8 +103,7 @@ ZL_METHOD(MethLayer, "add-button", methlayer_add_button, 0);
 /// Removes the button with this method and label, and deletes it.
 extern "C" void *methlayer_remove_button(const char *method, const char *label)
 {
-    Self<METHLAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(METHLAYER);
     ITEM *button = method && label ? find_button(self, method, label) : nullptr;
     if (!button) return self.fail("methlayer_remove_button: button not found");
     send(self, "remove-inter", button);
@@ -121,8 +117,7 @@ ZL_METHOD(MethLayer, "remove-button", methlayer_remove_button, 0);
 
 extern "C" void *button_display_action()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     if (!standard_manager) return self.fail("button_change_display: no manager");
     send(standard_manager, "set-display-method", g_strip_method(self->method));
     send(standard_manager, "set-graphic-redraw", 1);
@@ -134,9 +129,8 @@ ZL_METHOD(Button, "display-action", button_display_action, 0);
 
 extern "C" void *button_send_action(const CTL_EVENT *event)
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
-    Held held(static_cast<BUTTON *>(self));
+    ZL_RECEIVER(BUTTON);
+    Held held(self);
     send(self, "default-action", event);
     g_hide_layer(as_item(self));
     return self.done();

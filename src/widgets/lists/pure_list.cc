@@ -190,8 +190,7 @@ int g_get_element_at(const PURELIST *list, double u, double x, double y)
 /// method with itself as argument; `chosen` is the index of the entry.
 extern "C" void *purelist_new_instance(const char *method, INSTANCE *target, const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     PURELIST *list = send(self, "^new-instance", name);
     if (!list) return self.fail("Can't create list instance");
     list->index = new STRING_INDEX;
@@ -205,16 +204,14 @@ ZL_METHOD(PureList, "new-instance", purelist_new_instance, 0);
 
 extern "C" void *purelist_new_item(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     return self.done(send(self, "new-instance", nullptr, nullptr, name));
 }
 ZL_METHOD(PureList, "new-item", purelist_new_item, 0);
 
 extern "C" void *purelist_free()
 {
-    Self<PURELIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PURELIST);
     if (held_list == self) held_list = nullptr;
     reset(self);
     delete self->index;
@@ -229,8 +226,7 @@ ZL_METHOD(PureList, "free", purelist_free, 0);
 extern "C" void *purelist_add_to_list(const char *string, int key, int mode, int *columns,
                                       int *rows)
 {
-    Self<PURELIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PURELIST);
     if (!add_entry(&self->first, *self->index, string, key, mode)) return self.done(nullptr);
     self->count++;
     recalc(self, string, columns, rows);
@@ -241,8 +237,7 @@ ZL_METHOD(PureList, "add-to-list", purelist_add_to_list, 0);
 /// Removes the first entry with this text. Stores the visible columns and rows like "add-to-list".
 extern "C" void *purelist_remove_from_list(const char *string, int *columns, int *rows)
 {
-    Self<PURELIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PURELIST);
     remove_first(self, [string](const STRING_LIST *entry) {
         return string && strcmp(entry->string, string) == 0;
     });
@@ -254,8 +249,7 @@ ZL_METHOD(PureList, "remove-from-list", purelist_remove_from_list, 0);
 /// Removes all entries. Stores the visible columns and rows like "add-to-list".
 extern "C" void *purelist_remove_list(int *columns, int *rows)
 {
-    Self<PURELIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PURELIST);
     reset(self);
     recalc(self, nullptr, columns, rows);
     return self.done();
@@ -265,8 +259,7 @@ ZL_METHOD(PureList, "remove-list", purelist_remove_list, 0);
 /// Returns the STRING_LIST entry with this index, or NULL. It belongs to the list.
 extern "C" void *purelist_get_list_element(int index)
 {
-    Self<PURELIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PURELIST);
     if (index == -1 || index >= self->count) return self.done(nullptr);
     return self.done(index < 0 ? self->first : self->index->entries[size_t(index)]);
 }
@@ -278,8 +271,7 @@ ZL_METHOD(PureList, "get-list-element", purelist_get_list_element, 0);
 /// are visible.
 extern "C" void *purelist_recalc_visible(const char *string, int *columns, int *rows)
 {
-    Self<PURELIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PURELIST);
     CONTROLDEVICE *device = string ? control_device() : nullptr;
     if (device) {
         self->col_width = std::max(self->col_width, device->stringwidth(string));
@@ -295,8 +287,7 @@ ZL_METHOD(PureList, "recalc-visible", purelist_recalc_visible, 0);
 
 extern "C" void *purelist_set_constr_size(double width, double height)
 {
-    Self<PURELIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PURELIST);
     if (!(width > 0.5 && height > 0.5)) return self.done(nullptr);
     return self.done(send(self, "^set-constr-size", width, height));
 }
@@ -306,8 +297,7 @@ ZL_METHOD(PureList, "set-constr-size", purelist_set_constr_size, 0);
 
 extern "C" void *purelist_draw()
 {
-    Self<PURELIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PURELIST);
     Face face(as_item(self));
     if (!face) return self.done();
     Face inner = face.inset(4);
@@ -322,8 +312,7 @@ ZL_METHOD(PureList, "draw", purelist_draw, 0);
 
 extern "C" void *purelist_cause_action(const CTL_EVENT *event)
 {
-    Self<PURELIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PURELIST);
     bool first_button = event->code & EV_BUTTON1;
     if (event->type == EV_PRESS || event->type == EV_MOTION) {
         if (first_button) mark_entry(self, entry_at(self, event));
@@ -341,8 +330,7 @@ ZL_METHOD(PureList, "cause-action", purelist_cause_action, 0);
 
 extern "C" void *purelist_save_status()
 {
-    Self<PURELIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PURELIST);
     old_chosen = self->chosen;
     old_start = self->start;
     return self.done();
@@ -351,8 +339,7 @@ ZL_METHOD(PureList, "save-status", purelist_save_status, 0);
 
 extern "C" void *purelist_cancel_action()
 {
-    Self<PURELIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PURELIST);
     self->chosen = old_chosen;
     self->start = old_start;
     held_entry = -1;
@@ -364,8 +351,7 @@ ZL_METHOD(PureList, "cancel-action", purelist_cancel_action, 0);
 /// Copies all entries to the selection of the window: one in a line, the chosen one in brackets.
 extern "C" void *purelist_copy_text_send()
 {
-    Self<PURELIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PURELIST);
     std::string text;
     int index = 0;
     for (const STRING_LIST *node = self->first; node; node = node->next) {

@@ -120,8 +120,7 @@ void keep_chosen_visible(PURELIST *list)
 /// its key.
 extern "C" void *xlist_new_instance(const char *method, INSTANCE *target, const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     XLIST *list = send(self, "^new-instance", name);
     if (!list) return self.fail("xlist_new_instance: out of memory");
     send(list, "set-method", method);
@@ -138,8 +137,7 @@ ZL_METHOD(XList, "new-instance", xlist_new_instance, 0);
 
 extern "C" void *xlist_new_item(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     return self.done(send(self, "new-instance", nullptr, nullptr, name));
 }
 ZL_METHOD(XList, "new-item", xlist_new_item, 0);
@@ -148,8 +146,7 @@ ZL_METHOD(XList, "new-item", xlist_new_item, 0);
 // must not look at what was a part of the panel.
 extern "C" void *xlist_free()
 {
-    Self<XLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(XLIST);
     XLIST *list = self;
     for (ITEM *member : members(as_group(list)))
         if (g_has_superclass(member, Input)) send(member, "set-variable", nullptr);
@@ -180,8 +177,7 @@ void g_xlist_connect_button(XLIST *list, BUTTON *button, const char *method)
 /// Adds a copy of a text with a key, by which the client recognises it.
 extern "C" void *xlist_add_key_to_list(const char *string, int key)
 {
-    Self<XLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(XLIST);
     if (!self->list) return self.fail("xlist_add_key_to_list: no list");
     send(self->list, "add-to-list", string, key, self->sorting_mode, nullptr, nullptr);
     fit_scroll_bar(self);
@@ -192,8 +188,7 @@ ZL_METHOD(XList, "add-key-to-list", xlist_add_key_to_list, 0);
 /// Adds a copy of a text, with the key 0.
 extern "C" void *xlist_add_to_list(const char *string)
 {
-    Self<XLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(XLIST);
     return self.done(send(self, "add-key-to-list", string, 0));
 }
 ZL_METHOD(XList, "add-to-list", xlist_add_to_list, 0);
@@ -201,8 +196,7 @@ ZL_METHOD(XList, "add-to-list", xlist_add_to_list, 0);
 /// Removes the first entry with this text.
 extern "C" void *xlist_remove_from_list(const char *string)
 {
-    Self<XLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(XLIST);
     if (!self->list || !string) return self.fail("xlist_remove_from_list: no list or no text");
     if (strcmp(string, self->choice) == 0) forget_choice(self);
     send(self->list, "remove-from-list", string, nullptr, nullptr);
@@ -214,8 +208,7 @@ ZL_METHOD(XList, "remove-from-list", xlist_remove_from_list, 0);
 /// Removes the first entry with this key.
 extern "C" void *xlist_remove_key_from_list(int key)
 {
-    Self<XLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(XLIST);
     if (!self->list) return self.fail("xlist_remove_key_from_list: no list");
     auto has_key = [key](const STRING_LIST *entry) { return entry->key == key; };
     if (!remove_first(self->list, has_key))
@@ -229,8 +222,7 @@ ZL_METHOD(XList, "remove-key-from-list", xlist_remove_key_from_list, 0);
 /// Removes all entries.
 extern "C" void *xlist_remove_list()
 {
-    Self<XLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(XLIST);
     if (!self->list) return self.fail("xlist_remove_list: no list");
     send(self->list, "remove-list", nullptr, nullptr);
     fit_scroll_bar(self);
@@ -242,8 +234,7 @@ ZL_METHOD(XList, "remove-list", xlist_remove_list, 0);
 /// otherwise the list does so itself.
 extern "C" void *xlist_refill_list()
 {
-    Self<XLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(XLIST);
     XLIST *list = self;
     send(list, "remove-list");
     auto *opener = reinterpret_cast<const INTERACTIVE *>(g_get_creator(as_item(list)));
@@ -259,8 +250,7 @@ ZL_METHOD(XList, "refill-list", xlist_refill_list, 0);
 /// LIST_PARENTHESIS_FIRST.
 extern "C" void *xlist_set_sorting_mode(int mode)
 {
-    Self<XLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(XLIST);
     self->sorting_mode = mode;
     return self.done();
 }
@@ -269,8 +259,7 @@ ZL_METHOD(XList, "set-sorting-mode", xlist_set_sorting_mode, 0);
 /// Returns NULL when there are entries.
 extern "C" void *xlist_list_is_empty()
 {
-    Self<XLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(XLIST);
     return self->list && self->list->count > 0 ? self.done(nullptr) : self.done();
 }
 ZL_METHOD(XList, "list-is-empty", xlist_list_is_empty, 0);
@@ -279,8 +268,7 @@ ZL_METHOD(XList, "list-is-empty", xlist_list_is_empty, 0);
 
 extern "C" void *xlist_update()
 {
-    Self<XLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(XLIST);
     keep_chosen_visible(self->list);
     return self.done(send(self, "^update"));
 }
@@ -288,8 +276,7 @@ ZL_METHOD(XList, "update", xlist_update, 0);
 
 extern "C" void *xlist_calc_inter()
 {
-    Self<XLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(XLIST);
     send(self, "^calc-inter");
     fit_scroll_bar(self);
     send(self, "update");
@@ -300,8 +287,7 @@ ZL_METHOD(XList, "calc-inter", xlist_calc_inter, 0);
 /// Removes the members of a class, such as Button or Input, for clients that need only the list.
 extern "C" void *xlist_strip(CLASS *isa)
 {
-    Self<XLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(XLIST);
     if (!isa) return self.fail("xlist_strip: no class");
     for (ITEM *member : members(as_group(self))) {
         if (!g_has_superclass(member, isa)) continue;

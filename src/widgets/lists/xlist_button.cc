@@ -16,7 +16,7 @@ namespace
 // The layer is named after the list, before that gets the name by which it is found in there.
 BUTTON *new_button(CLASS *isa, XLIST *list, const char *label, const char *method, const char *name)
 {
-    BUTTON *button = list ? send(isa, "new-instance", nullptr, nullptr, label) : Reply(nullptr);
+    BUTTON *button = list ? send(isa, "new-instance", nullptr, nullptr, label) : nullptr;
     if (!button) {
         if (list) send(list, "delete");
         error("Can't create xlist_button instance");
@@ -55,8 +55,7 @@ const char *why_no_layer(const BUTTON *button)
 extern "C" void *xlist_button_new_for_xlist(const char *method, INSTANCE *target, const char *label,
                                             const char *button_method)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     XLIST *list = send(XList, "new-instance", method, target, label);
     return self.done(new_button(self, list, label, button_method, "list"));
 }
@@ -68,8 +67,7 @@ extern "C" void *xlist_button_new_for_filelist(const char *method, INSTANCE *tar
                                                const char *label, const char *button_method,
                                                const char *pattern, int flags)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     XLIST *list = send(FileList, "new-instance", method, target, label, pattern, flags);
     return self.done(new_button(self, list, label, button_method, "file"));
 }
@@ -80,19 +78,17 @@ extern "C" void *xlist_button_new_for_methlist(const char *method, INSTANCE *tar
                                                const char *label, const char *button_method,
                                                const char *suffix, int count, void *extras)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     CLASS *lists = class_named("MethList");
-    XLIST *list = lists ? send(lists, "new-instance", method, target, label, suffix, count, extras)
-                        : Reply(nullptr);
+    XLIST *list =
+        lists ? send(lists, "new-instance", method, target, label, suffix, count, extras) : nullptr;
     return self.done(new_button(self, list, label, button_method, "method"));
 }
 ZL_METHOD(XList_Button, "new-for-methlist", xlist_button_new_for_methlist, 0);
 
 extern "C" void *xlist_button_new_item(const char *)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     fputs("xlist_button_new_item: not implemented\n", stderr);
     return self.done(nullptr);
 }
@@ -100,8 +96,7 @@ ZL_METHOD(XList_Button, "new-item", xlist_button_new_item, 0);
 
 extern "C" void *xlist_button_free()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     if (const char *reason = why_no_layer(self))
         error(reason);
     else
@@ -113,8 +108,7 @@ ZL_METHOD(XList_Button, "free", xlist_button_free, 0);
 /// The list and its layer get the label, too, if they had that of the button.
 extern "C" void *xlist_button_set_label(const char *label)
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     if (XLIST *list = list_of(self)) {
         if (same_text(list->label, self->label)) send(list, "set-label", label);
         if (g_has_superclass(list->group, Layer) && same_text(list->group->label, self->label))
@@ -127,8 +121,7 @@ ZL_METHOD(XList_Button, "set-label", xlist_button_set_label, 0);
 /// From now on the button's file list shows the directory of the other button's list.
 extern "C" void *xlist_button_share_path(BUTTON *other)
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     if (!g_has_superclass(other, XList_Button))
         return self.fail("xlist_button_share_path: can only share path with another XList_Button");
     if (!list_of(self)) return self.fail("xlist_button_share_path: no list");
@@ -139,8 +132,7 @@ ZL_METHOD(XList_Button, "share-path", xlist_button_share_path, 0);
 /// Gives the list another target.
 extern "C" void *xlist_button_set_list_inst(INSTANCE *target)
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     if (!list_of(self)) return self.fail("xlist_button_set_list_inst: no list");
     send(self->target, "set-instance", target);
     return self.done();

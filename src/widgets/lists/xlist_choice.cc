@@ -17,7 +17,7 @@ namespace
 
 STRING_LIST *chosen_entry(const XLIST *self)
 {
-    return self->list ? send(self->list, "get-list-element", self->list->chosen) : Reply(nullptr);
+    return self->list ? send(self->list, "get-list-element", self->list->chosen) : nullptr;
 }
 
 void copy_text(char *buffer, size_t size, const char *text, size_t length)
@@ -63,8 +63,7 @@ void tell_client(XLIST *self)
 
 extern "C" void *xlist_chose_changed(PURELIST *)
 {
-    Self<XLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(XLIST);
     const STRING_LIST *entry = chosen_entry(self);
     bool again = entry && is_chosen(self, entry) && entry->key == self->name_key;
     set_choice(self, entry ? entry->string : "", entry ? entry->key : 0);
@@ -78,8 +77,7 @@ ZL_METHOD(XList, "chose-changed", xlist_chose_changed, 0);
 /// Confirms the choice, as "Ok" does.
 extern "C" void *xlist_chose_ready()
 {
-    Self<XLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(XLIST);
     const STRING_LIST *entry = chosen_entry(self); // others may have the same text
     if (!entry || !is_chosen(self, entry)) entry = send(self, "focus-element", self->choice);
     self->name_key = entry ? entry->key : 0;
@@ -93,8 +91,7 @@ ZL_METHOD(XList, "chose-ready", xlist_chose_ready, 0);
 // The user may still be typing.
 extern "C" void *xlist_call_chose_ready()
 {
-    Self<XLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(XLIST);
     XLIST *list = self;
     Held held(list);
     ITEM *typing = standard_manager ? standard_manager->key_active : nullptr;
@@ -110,8 +107,7 @@ ZL_METHOD(XList, "call-chose-ready", xlist_call_chose_ready, 0);
 /// Ends the choice without a result, as "cancel" does.
 extern "C" void *xlist_chose_cancel()
 {
-    Self<XLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(XLIST);
     self->result = nullptr;
     self->result_key = 0;
     tell_client(self);
@@ -124,8 +120,7 @@ ZL_METHOD(XList, "chose-cancel", xlist_chose_cancel, 0);
 /// Marks the first entry with this text and shows it. Returns the entry, or NULL.
 extern "C" void *xlist_focus_element(const char *string)
 {
-    Self<XLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(XLIST);
     PURELIST *list = self->list;
     if (!list || !string) return self.fail("xlist_focus_element: no list or no text");
     int index = 0;
@@ -148,8 +143,7 @@ ZL_METHOD(XList, "focus-element", xlist_focus_element, 0);
 /// `size` bytes. NULL when there is no such entry.
 extern "C" void *xlist_complete_input(char *text, int size)
 {
-    Self<XLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(XLIST);
     if (!self->list || !text || size < 1)
         return self.fail("xlist_complete_input: no list or no room for the text");
     char *first, *last;
@@ -166,8 +160,7 @@ ZL_METHOD(XList, "complete-input", xlist_complete_input, 0);
 /// Gives the keyboard to the text field.
 extern "C" void *xlist_activate_input()
 {
-    Self<XLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(XLIST);
     send(self, "send-add-inter-action");
     ITEM *field = standard_manager ? text_field(self) : nullptr;
     if (field) send(standard_manager, "set-keyactive", field);

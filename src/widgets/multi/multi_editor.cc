@@ -107,8 +107,7 @@ MR_DESCR *g_me_descr_derive(MULTIEDITOR *editor)
 /// Makes an editor whose variables are ints, until "set-constructor" says otherwise.
 extern "C" void *multieditor_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     MULTIEDITOR *editor = send(self, "^new-instance", name);
     if (!editor) return self.done(nullptr);
     editor->constructor = &default_constructor;
@@ -135,8 +134,7 @@ ZL_METHOD(MultiEditor, "new-instance", multieditor_new_instance, 0);
 
 extern "C" void *multieditor_free()
 {
-    Self<MULTIEDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIEDITOR);
     help.forget(self);
     return self.done(send(self, "^free"));
 }
@@ -145,8 +143,7 @@ ZL_METHOD(MultiEditor, "free", multieditor_free, 0);
 /// Says what new variables are like. The editor keeps the pointer.
 extern "C" void *multieditor_set_constructor(const ME_CONSTRUCTOR *constructor)
 {
-    Self<MULTIEDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIEDITOR);
     self->constructor = constructor ? constructor : &default_constructor;
     return self.done();
 }
@@ -157,8 +154,7 @@ ZL_METHOD(MultiEditor, "set-constructor", multieditor_set_constructor, 0);
 /// Makes a variable with the value 0, stores its identifier and sends MR_CREATED.
 extern "C" void *multieditor_create_variable(int *id)
 {
-    Self<MULTIEDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIEDITOR);
     return self.done_if(create_variable(self, nullptr, id) >= 0);
 }
 ZL_METHOD(MultiEditor, "create-variable", multieditor_create_variable, 0);
@@ -166,8 +162,7 @@ ZL_METHOD(MultiEditor, "create-variable", multieditor_create_variable, 0);
 /// Ends a variable that the editor has made; MR_DELETED is not sent. NULL when there is none.
 extern "C" void *multieditor_delete_variable(int id)
 {
-    Self<MULTIEDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIEDITOR);
     return self.done_if(variable_of(as_ruler(self), id) && send(self, "remove-variable", id));
 }
 ZL_METHOD(MultiEditor, "delete-variable", multieditor_delete_variable, 0);
@@ -175,9 +170,8 @@ ZL_METHOD(MultiEditor, "delete-variable", multieditor_delete_variable, 0);
 /// Lets the user edit this variable, and rename or delete it if its flags allow that.
 extern "C" void *multieditor_activate_variable(int id)
 {
-    Self<MULTIEDITOR> self(on_instance);
-    if (!self) return self.refuse();
-    Held held(static_cast<MULTIEDITOR *>(self));
+    ZL_RECEIVER(MULTIEDITOR);
+    Held held(self);
     send(self, "^activate-variable", id);
     show_active(self);
     return self.done();
@@ -187,9 +181,8 @@ ZL_METHOD(MultiEditor, "activate-variable", multieditor_activate_variable, 0);
 /// Leaves no variable active, if the active one allows that. The name field then makes new ones.
 extern "C" void *multieditor_deactivate_variable()
 {
-    Self<MULTIEDITOR> self(on_instance);
-    if (!self) return self.refuse();
-    Held held(static_cast<MULTIEDITOR *>(self));
+    ZL_RECEIVER(MULTIEDITOR);
+    Held held(self);
     send(self, "^deactivate-variable");
     show_active(self);
     return self.done();
@@ -200,9 +193,8 @@ ZL_METHOD(MultiEditor, "deactivate-variable", multieditor_deactivate_variable, 0
 
 extern "C" void *multieditor_eval_input()
 {
-    Self<MULTIEDITOR> self(on_instance);
-    if (!self) return self.refuse();
-    Held held(static_cast<MULTIEDITOR *>(self));
+    ZL_RECEIVER(MULTIEDITOR);
+    Held held(self);
     if (self->active_variable) {
         send(self, "set-variable-name", self->active_variable->id, &self->name_buffer[0]);
         if (self->active_variable) tell_client(as_ruler(self), self->active_variable, MR_CHANGED);
@@ -215,9 +207,8 @@ ZL_METHOD(MultiEditor, "eval-input", multieditor_eval_input, 0);
 
 extern "C" void *multieditor_eval_del_btn()
 {
-    Self<MULTIEDITOR> self(on_instance);
-    if (!self) return self.refuse();
-    Held held(static_cast<MULTIEDITOR *>(self));
+    ZL_RECEIVER(MULTIEDITOR);
+    Held held(self);
     if (self->active_variable) delete_for_user(self, self->active_variable);
     return self.done();
 }
@@ -225,9 +216,8 @@ ZL_METHOD(MultiEditor, "eval-del-btn", multieditor_eval_del_btn, 0);
 
 extern "C" void *multieditor_catch_pmr_msg(int bits, const PMR_MSG *message)
 {
-    Self<MULTIEDITOR> self(on_instance);
-    if (!self) return self.refuse();
-    Held held(static_cast<MULTIEDITOR *>(self));
+    ZL_RECEIVER(MULTIEDITOR);
+    Held held(self);
     if (!message) return self.done(send(self, "^catch-pmr-msg", bits, message));
     if (bits & PMR_CREATED && create_variable(self, message) < 0) {
         send(self->pure, "remove-value", message->id);

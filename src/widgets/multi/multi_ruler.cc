@@ -17,11 +17,10 @@ namespace
 // The body of a method that acts on one variable. Reports know the method as `known_as`.
 template <class Act> void *with_variable(int id, const char *known_as, Act act)
 {
-    Self<MULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIRULER);
     MR_DESCR *variable = variable_of(self, id);
     if (!variable) return self.fail(format("MultiRuler %s: variable not found.", known_as).c_str());
-    Held held(static_cast<MULTIRULER *>(self));
+    Held held(self);
     act(static_cast<MULTIRULER *>(self), variable);
     return self.done();
 }
@@ -185,8 +184,7 @@ void zl::withdraw_variable(MULTIRULER *ruler, MR_DESCR *variable)
 /// Shows a variable of the client as a mark, and stores its identifier.
 extern "C" void *multiruler_add_variable(int *id, const MR_INTERFACE *given)
 {
-    Self<MULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIRULER);
     if (!given) return self.fail("multiruler add-variable: interface is NULL");
     VHDL *handler = g_vhdl_new(given->value, given->declaration_format);
     if (!handler) return self.done(nullptr);
@@ -209,8 +207,7 @@ ZL_METHOD(MultiRuler, "add-variable", multiruler_add_variable, 0);
 /// caller frees with int_free, or NULL when there are none.
 extern "C" void *multiruler_add_variables(const MR_INTERFACE *given)
 {
-    Self<MULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIRULER);
     if (!given) return self.fail("multiruler add-variables: interface is NULL");
     int count = 0;
     while (given[count].value) count++;
@@ -226,11 +223,10 @@ ZL_METHOD(MultiRuler, "add-variables", multiruler_add_variables, 0);
 /// Removes a variable with its mark.
 extern "C" void *multiruler_remove_variable(int id)
 {
-    Self<MULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIRULER);
     MR_DESCR *variable = variable_of(self, id);
     if (!variable) return self.done();
-    Held held(static_cast<MULTIRULER *>(self));
+    Held held(self);
     withdraw_variable(self, variable);
     g_mr_descr_free(variable);
     return self.done();
@@ -242,11 +238,10 @@ ZL_METHOD(MultiRuler, "remove-variable", multiruler_remove_variable, 0);
 /// Lets the value ruler edit this variable.
 extern "C" void *multiruler_activate_variable(int id)
 {
-    Self<MULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIRULER);
     MR_DESCR *variable = variable_of(self, id);
     if (!variable || !(variable->flags & MRV_ACTIVATABLE)) return self.done();
-    Held held(static_cast<MULTIRULER *>(self));
+    Held held(self);
     send(self->pure, "activate-value", variable->pmr_id);
     self->active_variable = variable;
     bind_value_ruler(self, variable);
@@ -263,11 +258,10 @@ ZL_METHOD(MultiRuler, "activate-variable", multiruler_activate_variable, 0);
 /// Leaves no variable active, if the active one allows that.
 extern "C" void *multiruler_deactivate_variable()
 {
-    Self<MULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIRULER);
     MR_DESCR *variable = self->active_variable;
     if (!variable || !(variable->flags & MRV_DEACTIVATABLE)) return self.done();
-    Held held(static_cast<MULTIRULER *>(self));
+    Held held(self);
     send(self->pure, "deactivate-value");
     g_mr_set_labels(self, nullptr);
     if (variable->config && !(variable->flags & MRV_FIX_RCFG))
@@ -312,8 +306,7 @@ ZL_METHOD(MultiRuler, "get-variable-value", multiruler_get_variable_value, 0);
 // The value ruler has written the active variable.
 extern "C" void *multiruler_adjust_value()
 {
-    Self<MULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIRULER);
     if (!self->active_variable) return self.done();
     show_value(self, self->active_variable);
     follow_focus(self);
@@ -378,8 +371,7 @@ ZL_METHOD(MultiRuler, "set-variable-flags", multiruler_set_variable_flags, 0);
 /// Sets, clears or toggles flags of a variable: MR_SET_BITS, MR_CLEAR_BITS or MR_TOGGLE_BITS.
 extern "C" void *multiruler_chg_variable_flags(int id, int mode, int bits)
 {
-    Self<MULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIRULER);
     const MR_DESCR *variable = variable_of(self, id);
     if (!variable) return self.fail("MultiRuler change-variable-flags: variable not found.");
     int flags = variable->flags;
@@ -423,8 +415,7 @@ ZL_METHOD(MultiRuler, "get-variable-vhdl", multiruler_get_variable_vhdl, 0);
 /// Replaces the flags of the ruler (MR_FOLLOW_FOCUS ...).
 extern "C" void *multiruler_set_flags(int flags)
 {
-    Self<MULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIRULER);
     self->flags = flags;
     return self.done();
 }
@@ -433,8 +424,7 @@ ZL_METHOD(MultiRuler, "set-flags", multiruler_set_flags, 0);
 /// Stores the flags of the ruler.
 extern "C" void *multiruler_get_flags(int *flags)
 {
-    Self<MULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIRULER);
     *flags = self->flags;
     return self.done();
 }
@@ -443,8 +433,7 @@ ZL_METHOD(MultiRuler, "get-flags", multiruler_get_flags, 0);
 /// Sets, clears or toggles flags of the ruler: MR_SET_BITS, MR_CLEAR_BITS or MR_TOGGLE_BITS.
 extern "C" void *multiruler_change_flags(int mode, int bits)
 {
-    Self<MULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIRULER);
     int flags = self->flags;
     if (!change_bits(flags, mode, bits)) return self.fail("MultiRuler change-flags: mode unknown.");
     return self.done(send(self, "set-flags", flags));
@@ -461,8 +450,7 @@ void zl::tell_client(MULTIRULER *ruler, MR_DESCR *variable, int code)
 
 extern "C" void *multiruler_fill_msg_interface(int id)
 {
-    Self<MULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIRULER);
     self->message_id = id;
     return self.done();
 }
@@ -471,10 +459,9 @@ ZL_METHOD(MultiRuler, "fill-msg-interface", multiruler_fill_msg_interface, 0);
 // The first receiver may remove the variable, or cause messages about others.
 extern "C" void *multiruler_throw_local_msg(const MR_DESCR *variable, int code)
 {
-    Self<MULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIRULER);
     if (!variable) return self.fail("multiruler throw-local-msg: no variable");
-    Held held(static_cast<MULTIRULER *>(self));
+    Held held(self);
     const int flags = variable->flags, id = self->message_id;
     if (flags & MRV_LOCAL_METHOD && names_method(variable->notify_method))
         send_stored(variable->notify_target ? variable->notify_target : held,
@@ -489,9 +476,8 @@ ZL_METHOD(MultiRuler, "throw-local-msg", multiruler_throw_local_msg, 0);
 /// "fill-msg-interface" has stored.
 extern "C" void *multiruler_throw_global_msg(int code)
 {
-    Self<MULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
-    Held held(static_cast<MULTIRULER *>(self));
+    ZL_RECEIVER(MULTIRULER);
+    Held held(self);
     if (names_method(self->method))
         send_stored(self->target ? self->target : held, self->method, code, &self->message_id);
     return self.done();
@@ -502,9 +488,8 @@ ZL_METHOD(MultiRuler, "throw-global-msg", multiruler_throw_global_msg, 0);
 
 extern "C" void *multiruler_catch_pmr_msg(int bits, const PMR_MSG *message)
 {
-    Self<MULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
-    Held held(static_cast<MULTIRULER *>(self));
+    ZL_RECEIVER(MULTIRULER);
+    Held held(self);
     const int mark = message ? message->id : -1;
     if (bits & PMR_UNFOCUSED) send(self, "deactivate-variable");
     if (bits & PMR_FOCUSED) {

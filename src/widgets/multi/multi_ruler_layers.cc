@@ -127,8 +127,7 @@ void make_value_list(MULTIRULER *ruler)
 /// Opens the window with the settings of the ruler.
 extern "C" void *multiruler_open_config()
 {
-    Self<MULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIRULER);
     if (!standard_manager) return self.fail("multiruler open-config: manager not available");
     if (!self->config_layer) watch(self->config_layer, new_config_layer(self));
     send(self->config_layer, "update");
@@ -139,8 +138,7 @@ ZL_METHOD(MultiRuler, "open-config", multiruler_open_config, 0);
 
 extern "C" void *multiruler_close_config()
 {
-    Self<MULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIRULER);
     if (!standard_manager) return self.fail("multiruler close-config");
     if (self->config_layer) send(self->config_layer, "hide");
     return self.done();
@@ -152,8 +150,7 @@ ZL_METHOD(MultiRuler, "close-config", multiruler_close_config, 0);
 /// Opens a list from which the user chooses the active variable.
 extern "C" void *multiruler_open_value_xlist()
 {
-    Self<MULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIRULER);
     if (!standard_manager) return self.fail("multiruler open-value-xlist: manager not available");
     if (!self->value_list_layer) make_value_list(self);
     send(self->value_list, "remove-list");
@@ -170,8 +167,7 @@ ZL_METHOD(MultiRuler, "open-value-xlist", multiruler_open_value_xlist, 0);
 
 extern "C" void *multiruler_eval_value_xlist()
 {
-    Self<MULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIRULER);
     if (!standard_manager) return self.fail("multiruler eval-value-xlist: manager not available");
     XLIST *list = self->value_list;
     if (!list) return self.done();

@@ -118,8 +118,7 @@ void show_around(MULTIRULER *ruler, double centre)
 
 void *zoom_by(double factor)
 {
-    Self<MULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIRULER);
     self->zoom *= factor;
     show_around(self, self->config->offset + self->position);
     return self.done();
@@ -153,8 +152,7 @@ void zl::follow_focus(MULTIRULER *ruler)
 /// Makes a ruler without variables that shows the axis from 0 to 1.
 extern "C" void *multiruler_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     MULTIRULER *ruler = send(self, "^new-instance", name);
     if (!ruler) return self.done(nullptr);
     ruler->flags = MR_FOLLOW_FOCUS;
@@ -179,8 +177,7 @@ ZL_METHOD(MultiRuler, "new-instance", multiruler_new_instance, 0);
 
 extern "C" void *multiruler_free()
 {
-    Self<MULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIRULER);
     multi_ruler_help.forget(self);
     for (LAYER **place : {&self->config_layer, &self->value_list_layer}) {
         if (*place) unbind_members(as_group(*place));
@@ -204,8 +201,7 @@ ZL_METHOD(MultiRuler, "free", multiruler_free, 0);
 // In a low ruler the buttons stand beside the axis.
 extern "C" void *multiruler_calc_inter()
 {
-    Self<MULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIRULER);
     if (!self->pure) return self.done(send(self, "^calc-inter"));
     double height = 0;
     send(self, "get-size", nullptr, &height);
@@ -225,8 +221,7 @@ ZL_METHOD(MultiRuler, "calc-inter", multiruler_calc_inter, 0);
 /// PMR_VALUE_MODE shows the value ruler, PMR_SCALE_MODE the buttons that zoom.
 extern "C" void *multiruler_set_mode(int mode)
 {
-    Self<MULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIRULER);
     GROUP *coming = mode ? self->zoom_group : self->values_group;
     GROUP *going = mode ? self->values_group : self->zoom_group;
     if (going->group) {
@@ -247,8 +242,7 @@ ZL_METHOD(MultiRuler, "set-mode", multiruler_set_mode, 0);
 /// 0: no scale; 1: ticks; 2: ticks with numbers.
 extern "C" void *multiruler_configure_scaling(int kind)
 {
-    Self<MULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIRULER);
     if (kind < 0 || kind > 2)
         return self.fail(" multiruler configure scaling: unknown scaling option.");
     send(self->pure, "change-flags", kind ? MR_SET_BITS : MR_CLEAR_BITS,
@@ -284,8 +278,7 @@ ZL_METHOD(MultiRuler, "zoom-out", multiruler_zoom_out, 0);
 /// Shows all variables.
 extern "C" void *multiruler_rescale_to_values()
 {
-    Self<MULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIRULER);
     double lower = 1e37, upper = -1e37;
     send(self->pure, "get-bnd-box", &lower, &upper);
     lower -= 0.1 * (upper - lower);
@@ -298,8 +291,7 @@ ZL_METHOD(MultiRuler, "rescale-to-values", multiruler_rescale_to_values, 0);
 /// Shows the default area, from the offset to offset + scale.
 extern "C" void *multiruler_rescale_to_default()
 {
-    Self<MULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIRULER);
     show_area(self, self->config->offset, self->config->offset + self->config->scale);
     return self.done();
 }
@@ -308,8 +300,7 @@ ZL_METHOD(MultiRuler, "rescale-to-default", multiruler_rescale_to_default, 0);
 /// Sets the lower end of the default area, and of the visible one.
 extern "C" void *multiruler_set_offset(double offset)
 {
-    Self<MULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIRULER);
     self->config->offset = offset;
     self->position = self->config->scale / 2;
     const double upper = self->pure->visarea[1];
@@ -321,8 +312,7 @@ ZL_METHOD(MultiRuler, "set-offset", multiruler_set_offset, 0);
 /// Sets the width of the default area; the visible one then ends where that does.
 extern "C" void *multiruler_set_scale(double scale)
 {
-    Self<MULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIRULER);
     if (!(scale > 0)) return self.fail("multiruler set-scale: the scale must be positive");
     self->config->scale = scale;
     self->position = scale / 2;
@@ -335,8 +325,7 @@ ZL_METHOD(MultiRuler, "set-scale", multiruler_set_scale, 0);
 /// Sets the range that variables stay in while the ruler has the flag MR_CLAMP.
 extern "C" void *multiruler_set_min_max(double min, double max)
 {
-    Self<MULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MULTIRULER);
     self->config->min_value = min;
     self->config->max_value = max;
     return self.done();

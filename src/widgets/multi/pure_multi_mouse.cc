@@ -298,8 +298,7 @@ void tell_owner(PUREMULTIRULER *axis, int bits, const PMR_MSG *message)
 
 extern "C" void *puremultiruler_draw()
 {
-    Self<PUREMULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PUREMULTIRULER);
     const Face face(as_item(self));
     if (!face) return self.done();
     const bool moves_marks = self->mode == PMR_VALUE_MODE;
@@ -317,11 +316,10 @@ ZL_METHOD(PureMultiRuler, "draw", puremultiruler_draw, 0);
 
 extern "C" void *puremultiruler_cause_action(const CTL_EVENT *event)
 {
-    Self<PUREMULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PUREMULTIRULER);
     CONTROLDEVICE *device = control_device();
     if (!device || !event) return self.fail("");
-    Held held(static_cast<PUREMULTIRULER *>(self));
+    Held held(self);
     Gesture gesture(self, *event, span_of(self, device));
     if (event->type == EV_PRESS && g_is_inside_event(as_item(self), event)) gesture.press();
     if (event->type == EV_MOTION) gesture.drag();
@@ -332,8 +330,7 @@ ZL_METHOD(PureMultiRuler, "cause-action", puremultiruler_cause_action, 0);
 
 extern "C" void *puremultiruler_set_mouse(double x)
 {
-    Self<PUREMULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PUREMULTIRULER);
     CONTROLDEVICE *device = control_device();
     if (!device || !standard_manager || standard_manager->mouse_active != as_item(self))
         return self.done();
@@ -346,8 +343,7 @@ ZL_METHOD(PureMultiRuler, "set-mouse", puremultiruler_set_mouse, 0);
 
 extern "C" void *puremultiruler_save_status()
 {
-    Self<PUREMULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PUREMULTIRULER);
     save_focused(self);
     has_owner = g_has_superclass(self->group, Bar1d);
     if (has_owner) send(self->group, "save-status");
@@ -358,9 +354,8 @@ ZL_METHOD(PureMultiRuler, "save-status", puremultiruler_save_status, 0);
 // The mark that was dragged goes back, and so does its variable.
 extern "C" void *puremultiruler_cancel_action()
 {
-    Self<PUREMULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
-    Held held(static_cast<PUREMULTIRULER *>(self));
+    ZL_RECEIVER(PUREMULTIRULER);
+    Held held(self);
     const PMR_MSG before = saved.mark;
     const PMRV_DESCR *mark = saved.axis == self ? self->focused : nullptr;
     if (mark && mark->id == before.id && mark->value != before.value) {

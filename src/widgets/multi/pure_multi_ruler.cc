@@ -19,8 +19,7 @@ constexpr char no_such_mode[] =
 // The body of a method that acts on one mark, or on the axis alone.
 template <class Act> void *with_mark(int id, const char *unknown, Act act)
 {
-    Self<PUREMULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PUREMULTIRULER);
     PMRV_DESCR *mark = mark_of(self, id);
     if (!mark) return self.fail(unknown);
     act(static_cast<PUREMULTIRULER *>(self), mark);
@@ -29,8 +28,7 @@ template <class Act> void *with_mark(int id, const char *unknown, Act act)
 
 template <class Act> void *with_axis(Act act)
 {
-    Self<PUREMULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PUREMULTIRULER);
     act(static_cast<PUREMULTIRULER *>(self));
     return self.done();
 }
@@ -64,8 +62,7 @@ void zl::set_focus(PUREMULTIRULER *axis, PMRV_DESCR *mark)
 /// the bits PMR_CREATED ... and the address of a PMR_MSG, or NULL.
 extern "C" void *puremultiruler_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     PUREMULTIRULER *axis = send(self, "^new-instance", name);
     if (!axis) return self.done(nullptr);
     axis->visarea[1] = 1;
@@ -81,8 +78,7 @@ ZL_METHOD(PureMultiRuler, "new-instance", puremultiruler_new_instance, 0);
 
 extern "C" void *puremultiruler_free()
 {
-    Self<PUREMULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PUREMULTIRULER);
     for (PMRV_DESCR *mark : objects_of<PMRV_DESCR>(self->values)) g_mem_free(mark, sizeof *mark);
     g_fam_free(self->values);
     g_strfree(self->scale->label_format);
@@ -93,8 +89,7 @@ ZL_METHOD(PureMultiRuler, "free", puremultiruler_free, 0);
 
 extern "C" void *puremultiruler_set_constr_size(double width, double height)
 {
-    Self<PUREMULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PUREMULTIRULER);
     if (!(width >= 3 && height > 0)) return self.done(nullptr);
     return self.done(send(self, "^set-constr-size", width, height));
 }
@@ -171,8 +166,7 @@ ZL_METHOD(PureMultiRuler, "set-value-flags", puremultiruler_set_value_flags, 0);
 /// Sets, clears or toggles flags of a mark: MR_SET_BITS, MR_CLEAR_BITS or MR_TOGGLE_BITS.
 extern "C" void *puremultiruler_chg_value_flags(int id, int mode, int bits)
 {
-    Self<PUREMULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PUREMULTIRULER);
     PMRV_DESCR *mark = mark_of(self, id);
     if (!mark) return self.fail(no_such_value);
     if (!change_bits(mark->flags, mode, bits)) return self.fail(no_such_mode);
@@ -280,8 +274,7 @@ ZL_METHOD(PureMultiRuler, "get-flags", puremultiruler_get_flags, 0);
 /// Sets, clears or toggles flags of "set-flags": MR_SET_BITS, MR_CLEAR_BITS or MR_TOGGLE_BITS.
 extern "C" void *puremultiruler_change_flags(int mode, int bits)
 {
-    Self<PUREMULTIRULER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PUREMULTIRULER);
     return change_bits(self->flags, mode, bits) ? self.done() : self.fail(no_such_mode);
 }
 ZL_METHOD(PureMultiRuler, "change-flags", puremultiruler_change_flags, 0);

@@ -167,8 +167,7 @@ void g_plane_pos_from_var(PLANE *plane)
 /// and show the values from 0 to 360.
 extern "C" void *plane_new_instance(void *x, void *y, const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     PLANE *plane = send(self, "^new-instance", name);
     if (!plane) return self.fail("Can't create plane instance");
     plane->wrapping = PLANE_WRAP_X | PLANE_WRAP_Y;
@@ -186,16 +185,14 @@ ZL_METHOD(Plane, "new-instance", plane_new_instance, 0);
 
 extern "C" void *plane_new_item(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     return self.done(send(self, "new-instance", nullptr, nullptr, name));
 }
 ZL_METHOD(Plane, "new-item", plane_new_item, 0);
 
 extern "C" void *plane_free()
 {
-    Self<PLANE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE);
     if (self->config_layer) unbind_members(as_group(self->config_layer));
     close_layer(self->config_layer);
     release_evaluation(as_picker(self));
@@ -208,8 +205,7 @@ ZL_METHOD(Plane, "free", plane_free, 0);
 /// Names the methods that write the plane's values into the variables, and read them from there.
 extern "C" void *plane_set_eval(const char *eval, const char *inv_eval)
 {
-    Self<PLANE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE);
     set_evaluation(as_picker(self), eval, inv_eval);
     g_plane_pos_from_var(self);
     return self.done();
@@ -219,8 +215,7 @@ ZL_METHOD(Plane, "set-eval", plane_set_eval, 0);
 /// The type of the variables: PLANE_INTEGER, PLANE_FLOAT or PLANE_DOUBLE.
 extern "C" void *plane_set_type(int type)
 {
-    Self<PLANE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE);
     self->type = type;
     send_stored(self, self->inv_eval);
     g_plane_pos_from_var(self);
@@ -231,8 +226,7 @@ ZL_METHOD(Plane, "set-type", plane_set_type, 0);
 /// Whether the marker comes back on the other side when it leaves the pad, for x and for y.
 extern "C" void *plane_set_wrapping(int x, int y)
 {
-    Self<PLANE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE);
     self->wrapping = (x ? PLANE_WRAP_X : 0) | (y ? PLANE_WRAP_Y : 0);
     return self.done();
 }
@@ -241,8 +235,7 @@ ZL_METHOD(Plane, "set-wrapping", plane_set_wrapping, 0);
 /// The width and the height of the pad in values; 0 leaves one as it is.
 extern "C" void *plane_set_scale(double x, double y)
 {
-    Self<PLANE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE);
     if (x != 0) self->scale[0] = x;
     if (y != 0) self->scale[1] = y;
     g_plane_pos_from_var(self);
@@ -253,8 +246,7 @@ ZL_METHOD(Plane, "set-scale", plane_set_scale, 0);
 /// The limits of what is read from the variables.
 extern "C" void *plane_set_min_max(double x_min, double y_min, double x_max, double y_max)
 {
-    Self<PLANE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE);
     self->min[0] = x_min;
     self->min[1] = y_min;
     self->max[0] = x_max;
@@ -267,8 +259,7 @@ ZL_METHOD(Plane, "set-min-max", plane_set_min_max, 0);
 /// The values at the left and at the lower edge.
 extern "C" void *plane_set_offset(double x, double y)
 {
-    Self<PLANE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE);
     self->offset[0] = x;
     self->offset[1] = y;
     g_plane_pos_from_var(self);
@@ -278,8 +269,7 @@ ZL_METHOD(Plane, "set-offset", plane_set_offset, 0);
 
 extern "C" void *plane_config_modified()
 {
-    Self<PLANE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE);
     g_plane_pos_from_var(self);
     if (self->config_layer) send(self->config_layer, "update");
     return self.done();
@@ -290,8 +280,7 @@ ZL_METHOD(Plane, "config-modified", plane_config_modified, 0);
 /// too.
 extern "C" void *plane_toggle_config_layer()
 {
-    Self<PLANE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE);
     if (!standard_manager) return self.fail("");
     if (self->config_layer) {
         close_layer(self->config_layer);
@@ -308,8 +297,7 @@ ZL_METHOD(Plane, "toggle-config-layer", plane_toggle_config_layer, 0);
 /// The usual way to write the values into the variables.
 extern "C" void *plane_default_eval()
 {
-    Self<PLANE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE);
     for (int axis : {0, 1}) write(self, axis, self->value[axis]);
     return self.done();
 }
@@ -317,8 +305,7 @@ ZL_METHOD(Plane, "default-eval", plane_default_eval, 0);
 
 extern "C" void *plane_inv_default_eval()
 {
-    Self<PLANE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE);
     for (int axis : {0, 1}) {
         const double value = read(self, axis);
         self->value[axis] =
@@ -331,8 +318,7 @@ ZL_METHOD(Plane, "inv-default-eval", plane_inv_default_eval, 0);
 /// For "set-eval", with "inv-rot-eval": the values count half turns, the variables degrees.
 extern "C" void *plane_rot_eval()
 {
-    Self<PLANE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE);
     for (int axis : {0, 1}) {
         const double degrees = self->value[axis] * half_turn;
         write(self, axis, self->type == PLANE_DOUBLE ? g_eval_angle_fn(degrees) : degrees);
@@ -343,8 +329,7 @@ ZL_METHOD(Plane, "rot-eval", plane_rot_eval, 0);
 
 extern "C" void *plane_inv_rot_eval()
 {
-    Self<PLANE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE);
     for (int axis : {0, 1}) self->value[axis] = read(self, axis) / half_turn;
     return self.done();
 }
@@ -353,8 +338,7 @@ ZL_METHOD(Plane, "inv-rot-eval", plane_inv_rot_eval, 0);
 /// Shows what the variables hold now.
 extern "C" void *plane_update()
 {
-    Self<PLANE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE);
     send_stored(self, self->inv_eval);
     g_plane_pos_from_var(self);
     send(self, "set-refresh", 1);
@@ -366,8 +350,7 @@ ZL_METHOD(Plane, "update", plane_update, 0);
 
 extern "C" void *plane_set_constr_size(double width, double height)
 {
-    Self<PLANE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE);
     if (width < least_size || height < least_size) return self.done(nullptr);
     return self.done(send(self, "^set-constr-size", width, height));
 }
@@ -375,8 +358,7 @@ ZL_METHOD(Plane, "set-constr-size", plane_set_constr_size, 0);
 
 extern "C" void *plane_draw()
 {
-    Self<PLANE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE);
     Face face(as_item(self));
     if (!face) return self.done();
     face.draw(face.active ? Bevel::sunken : Bevel::flat, self->label);
@@ -391,8 +373,7 @@ ZL_METHOD(Plane, "draw", plane_draw, 0);
 
 extern "C" void *plane_cause_action(const CTL_EVENT *event)
 {
-    Self<PLANE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PLANE);
     CONTROLDEVICE *device = control_device();
     if (!standard_manager || !device) return self.fail("");
     if (event->type == EV_PRESS) last_press = *event;
@@ -401,7 +382,7 @@ extern "C" void *plane_cause_action(const CTL_EVENT *event)
                              ? event->code == EV_BUTTON1
                              : event->type == EV_MOTION && event->state & EV_BUTTON1;
     if (!is_drag) return self.done();
-    Held held(static_cast<PLANE *>(self));
+    Held held(self);
     move_marker(self, event, device);
     send_stored(self, self->eval);
     send(self, "set-refresh", 1);

@@ -152,8 +152,7 @@ void pick_center(SPHERE *sphere, GRAPHICDEVICE *device)
 extern "C" void *sphere_new_instance(double *x, double *y, BUTTON **button, const char *method,
                                      const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     SPHERE *sphere = send(self, "^new-instance", name);
     if (!sphere) return self.fail("Can't create sphere instance");
     sphere->offset[0] = sphere->offset[1] = -1;
@@ -170,16 +169,14 @@ ZL_METHOD(Sphere, "new-instance", sphere_new_instance, 0);
 
 extern "C" void *sphere_new_item(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     return self.done(send(self, "new-instance", nullptr, nullptr, nullptr, nullptr, name));
 }
 ZL_METHOD(Sphere, "new-item", sphere_new_item, 0);
 
 extern "C" void *sphere_free()
 {
-    Self<SPHERE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPHERE);
     release_evaluation(as_picker(self));
     return self.done(send(self, "^free"));
 }
@@ -190,8 +187,7 @@ ZL_METHOD(Sphere, "free", sphere_free, 0);
 /// Names the methods that write the sphere's values into the variables, and read them from there.
 extern "C" void *sphere_set_eval(const char *eval, const char *inv_eval)
 {
-    Self<SPHERE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPHERE);
     set_evaluation(as_picker(self), eval, inv_eval);
     place_marker(self);
     return self.done();
@@ -200,8 +196,7 @@ ZL_METHOD(Sphere, "set-eval", sphere_set_eval, 0);
 
 extern "C" void *sphere_default_eval()
 {
-    Self<SPHERE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPHERE);
     for (int axis : {0, 1}) variable(self, axis) = self->value[axis];
     return self.done();
 }
@@ -209,8 +204,7 @@ ZL_METHOD(Sphere, "default-eval", sphere_default_eval, 0);
 
 extern "C" void *sphere_inv_default_eval()
 {
-    Self<SPHERE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPHERE);
     for (int axis : {0, 1}) self->value[axis] = variable(self, axis);
     return self.done();
 }
@@ -219,8 +213,7 @@ ZL_METHOD(Sphere, "inv-default-eval", sphere_inv_default_eval, 0);
 /// Shows what the variables hold now.
 extern "C" void *sphere_update()
 {
-    Self<SPHERE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPHERE);
     send_stored(self, self->inv_eval);
     place_marker(self);
     send(self, "set-refresh", 1);
@@ -231,12 +224,11 @@ ZL_METHOD(Sphere, "update", sphere_update, 0);
 /// Lets the user click on the object in the graphic window, and keeps that point as `center`.
 extern "C" void *sphere_default_set_center()
 {
-    Self<SPHERE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPHERE);
     if (!standard_manager) return self.fail("can't get standard manager");
     GRAPHICDEVICE *device = graphic_device();
     if (!device) return self.fail("can't get standard graphicdevice");
-    Held held(static_cast<SPHERE *>(self));
+    Held held(self);
     pick_center(self, device);
     send(standard_manager, "update");
     return self.done();
@@ -247,8 +239,7 @@ ZL_METHOD(Sphere, "default-set-center", sphere_default_set_center, 0);
 
 extern "C" void *sphere_set_constr_size(double width, double height)
 {
-    Self<SPHERE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPHERE);
     if (width <= least_size || height <= least_size) return self.done(nullptr);
     return self.done(send(self, "^set-constr-size", width, height));
 }
@@ -256,8 +247,7 @@ ZL_METHOD(Sphere, "set-constr-size", sphere_set_constr_size, 0);
 
 extern "C" void *sphere_draw()
 {
-    Self<SPHERE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPHERE);
     if (!g_has_to_be_drawn(as_item(self))) return self.done();
     Face face(as_item(self));
     if (!face) return self.fail("can't find control-device");
@@ -275,11 +265,10 @@ ZL_METHOD(Sphere, "draw", sphere_draw, 0);
 
 extern "C" void *sphere_cause_action(const CTL_EVENT *event)
 {
-    Self<SPHERE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPHERE);
     if (!standard_manager) return self.fail("");
     if (!moves_marker(event)) return self.done();
-    Held held(static_cast<SPHERE *>(self));
+    Held held(self);
     double left, bottom, right, top;
     int state;
     g_get_abs_pos(as_item(self), &left, &bottom, &right, &top, &state);
@@ -298,8 +287,7 @@ ZL_METHOD(Sphere, "cause-action", sphere_cause_action, 0);
 extern "C" void *gd_sphere_cause_action(const CTL_EVENT *event)
 {
     static double minx = 0, maxx = 1, miny = 0, maxy = 1;
-    Self<SPHERE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPHERE);
     if (!standard_manager) return self.fail("");
     if (!moves_marker(event)) return self.done();
     if (event->state & EV_CONTROL) {
@@ -311,7 +299,7 @@ extern "C" void *gd_sphere_cause_action(const CTL_EVENT *event)
         miny = std::min(miny, event->y);
         maxy = std::max(maxy, event->y);
     } else if (minx < maxx && miny < maxy) {
-        Held held(static_cast<SPHERE *>(self));
+        Held held(self);
         mark(self, (event->x - minx) / (maxx - minx), (event->y - miny) / (maxy - miny), event);
         if (standard_manager) send(standard_manager, "set-graphic-redraw", 1);
         send(self, "mark-side-effect");
@@ -322,8 +310,7 @@ ZL_METHOD(Gd_Sphere, "cause-action", gd_sphere_cause_action, 0);
 
 extern "C" void *gd_sphere_draw()
 {
-    Self<SPHERE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(SPHERE);
     fputs("gd_sphere_draw: should not be called ever.\n", stderr);
     return self.done();
 }

@@ -53,8 +53,7 @@ void read_settings()
 extern "C" void *input_new_instance(void *variable, const char *name, int declaration_format,
                                     int max_size)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     read_settings();
     INPUT *field = send(self, "^new-instance", name);
     if (!field) return self.fail("Can't create input instance");
@@ -72,16 +71,14 @@ ZL_METHOD(Input, "new-instance", input_new_instance, 0);
 
 extern "C" void *input_new_item(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     return self.done(send(self, "new-instance", nullptr, name, dfDouble, 21));
 }
 ZL_METHOD(Input, "new-item", input_new_item, 0);
 
 extern "C" void *input_free()
 {
-    Self<INPUT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INPUT);
     input_history::forget(self);
     for (char *text : {self->eval, self->inv_eval, self->tab_action, self->print_format})
         g_strfree(text);
@@ -95,8 +92,7 @@ ZL_METHOD(Input, "free", input_free, 0);
 
 extern "C" void *input_get_rclist()
 {
-    Self<CLASS> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_both);
     G_LIST *list = g_rclist_add(inherited_settings(), "save_history", &input_history::save, RC_INT);
     return self.done(g_rclist_add(list, "history_size", &input_history::size, RC_INT));
 }
@@ -104,8 +100,7 @@ ZL_METHOD(Input, "get-rclist", input_get_rclist, 0);
 
 extern "C" void *input_resource(RC_ITEM *item, G_LIST *list)
 {
-    Self<CLASS> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_both);
     return self.done_if(take_setting("/Input", item, list));
 }
 ZL_METHOD(Input, "resource", input_resource, 0);
@@ -113,8 +108,7 @@ ZL_METHOD(Input, "resource", input_resource, 0);
 // The manager sends this when its main loop ends.
 extern "C" void *input_write_history()
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (input_history::save) input_history::write();
     return self.done();
 }
@@ -125,8 +119,7 @@ ZL_METHOD(Input, "write-history", input_write_history, 0);
 /// Binds the field to another variable, or to none for NULL: dfInt, dfFloat, dfDouble or dfString.
 extern "C" void *input_set_var_and_type(void *variable, int declaration_format)
 {
-    Self<INPUT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INPUT);
     VHDL *handler = g_vhdl_new(variable, declaration_format);
     if (!handler) return self.done(nullptr);
     g_vhdl_free(self->vhdl);
@@ -141,8 +134,7 @@ ZL_METHOD(Input, "set-var-and-type", input_set_var_and_type, 0);
 /// Binds the field to another variable of the same type, or to none.
 extern "C" void *input_set_variable(void *variable)
 {
-    Self<INPUT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INPUT);
     return self.done(send(self, "set-var-and-type", variable, self->vhdl->declaration_format));
 }
 ZL_METHOD(Input, "set-variable", input_set_variable, 0);
@@ -150,8 +142,7 @@ ZL_METHOD(Input, "set-variable", input_set_variable, 0);
 /// Says that the variable is of another type.
 extern "C" void *input_set_type(int declaration_format)
 {
-    Self<INPUT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INPUT);
     return self.done(send(self, "set-var-and-type", self->vhdl->value, declaration_format));
 }
 ZL_METHOD(Input, "set-type", input_set_type, 0);
@@ -159,8 +150,7 @@ ZL_METHOD(Input, "set-type", input_set_type, 0);
 /// Stores the type of the variable.
 extern "C" void *input_get_type(int *declaration_format)
 {
-    Self<INPUT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INPUT);
     if (!declaration_format) return self.fail("NULL pointer in input-get-type");
     *declaration_format = self->vhdl->declaration_format;
     return self.done();
@@ -170,8 +160,7 @@ ZL_METHOD(Input, "get-type", input_get_type, 0);
 /// The size of the longest text with its final 0. A text variable must have at least as many bytes.
 extern "C" void *input_set_max_size(int size)
 {
-    Self<INPUT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INPUT);
     if (!make_text(self, size)) return self.fail("input_set_max_size: not enough memory");
     g_vhdl_set_text_size(self->vhdl, self->max_size);
     send(self, "update");
@@ -182,8 +171,7 @@ ZL_METHOD(Input, "set-max-size", input_set_max_size, 0);
 /// The value that a second click stores. Takes a pointer to a value of the variable's type.
 extern "C" void *input_set_default_value(const void *value)
 {
-    Self<INPUT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INPUT);
     if (!value) return self.fail("input_set_default_value: NULL pointer");
     int type = self->vhdl->declaration_format;
     if (type == dfDouble) memcpy(&self->default_value, value, sizeof(double));
@@ -198,8 +186,7 @@ ZL_METHOD(Input, "set-default-value", input_set_default_value, 0);
 /// as in "%2$s: %1$.3f".
 extern "C" void *input_set_print_format(const char *format)
 {
-    Self<INPUT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INPUT);
     char *copy = format ? g_strdup(format) : nullptr;
     g_strfree(self->print_format);
     self->print_format = copy;
@@ -212,8 +199,7 @@ ZL_METHOD(Input, "set-print-format", input_set_print_format, 0);
 /// text.
 extern "C" void *input_set_eval(const char *eval, const char *inv_eval)
 {
-    Self<INPUT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INPUT);
     store_method(self->eval, eval);
     store_method(self->inv_eval, inv_eval);
     send(self, "set-refresh", 1);
@@ -225,8 +211,7 @@ ZL_METHOD(Input, "set-eval", input_set_eval, 0);
 /// the keyboard; "complete-from-instance" lets the target complete the text.
 extern "C" void *input_set_tab_action(const char *method)
 {
-    Self<INPUT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INPUT);
     store_method(self->tab_action, method);
     return self.done();
 }
@@ -234,8 +219,7 @@ ZL_METHOD(Input, "set-tab-action", input_set_tab_action, 0);
 
 extern "C" void *input_copy_text_send()
 {
-    Self<INPUT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INPUT);
     send(self, "copy-text", self->text);
     return self.done();
 }
@@ -297,8 +281,7 @@ void zl::show_cursor(INPUT *field)
 
 extern "C" void *input_draw()
 {
-    Self<INPUT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INPUT);
     const Face face(as_item(self));
     if (!face) return self.done();
     Face inner = face.inset(4);

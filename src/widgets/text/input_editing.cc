@@ -103,12 +103,11 @@ void g_input_is_ready_with_input(MANAGER *manager, INPUT *field)
 
 extern "C" void *input_cancel_action()
 {
-    Self<INPUT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INPUT);
     input_history::end_edit(self);
     self->fresh = self->editing = self->unchanged = 0;
     if (!has_keyboard(self)) return self.done();
-    Held held(static_cast<INPUT *>(self));
+    Held held(self);
     send(self, "^cancel-action");
     set_text(self, old_text.value_or(""));
     old_text.reset();
@@ -231,12 +230,11 @@ void press_key(INPUT *field, const CTL_EVENT *event)
 
 extern "C" void *input_cause_action(const CTL_EVENT *event)
 {
-    Self<INPUT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INPUT);
     if (!event) return self.fail("input_cause_action: no event");
     if (!standard_manager || !control_device()) return self.fail("");
     if (!self->vhdl->value) return self.done(nullptr);
-    Held held(static_cast<INPUT *>(self));
+    Held held(self);
     if (event->type == EV_RELEASE) release(self, event);
     if (event->type == EV_CHAR) insert(self, event->code);
     if (event->type == EV_CTLKEY) press_key(self, event);
@@ -295,8 +293,7 @@ ITEM *next_field(ITEM *self, const G_LIST *fields, bool backwards)
 /// Gives the keyboard to the next field of the layer, or to the one before.
 extern "C" void *input_goto_next_input_send(int backwards)
 {
-    Self<INPUT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INPUT);
     MANAGER *manager = standard_manager;
     if (!manager || !self->editing || !self->group) return self.done();
     G_LIST *fields = send(G_List, "new-instance", "Other Inputs");
@@ -315,8 +312,7 @@ ZL_METHOD(Input, "goto-next-input-send", input_goto_next_input_send, 0);
 /// A tab action: the target is sent "complete-input" with the text and its size.
 extern "C" void *input_complete_from_instance()
 {
-    Self<INPUT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INPUT);
     if (!self->target) return self.fail("input_complete_from_instance: no instance");
     send(self->target, "complete-input", self->text, self->max_size);
     self->text[self->max_size - 1] = 0;

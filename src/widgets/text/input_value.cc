@@ -158,8 +158,7 @@ void zl::set_text(INPUT *field, std::string_view text)
 // may have fewer digits than the variable.
 extern "C" void *input_default_eval()
 {
-    Self<INPUT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INPUT);
     if (self->vhdl->value && !self->unchanged) store(self);
     send(self, "update");
     return self.done();
@@ -168,8 +167,7 @@ ZL_METHOD(Input, "default-eval", input_default_eval, 0);
 
 extern "C" void *input_inv_default_eval()
 {
-    Self<INPUT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INPUT);
     std::string text = plain_value(self);
     if (!self->editing && self->print_format && self->vhdl->value) {
         std::string formatted = formatted_value(self);
@@ -184,8 +182,7 @@ ZL_METHOD(Input, "inv-default-eval", input_inv_default_eval, 0);
 /// Shows what the variable holds now. What the user is typing stays until the variable changes.
 extern "C" void *input_update()
 {
-    Self<INPUT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INPUT);
     static std::string edited_value;
     std::string value = plain_value(self);
     if (!self->editing || self->unchanged || value != edited_value) {

@@ -94,8 +94,7 @@ void draw_again(PROMPT *prompt, const GRECT &place)
 extern "C" void *prompt_new_instance(const char *method, INSTANCE *target, const char *label,
                                      const char *display)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     PROMPT *prompt = send(self, "^new-instance", method, target, label);
     if (!prompt) return self.fail("Can't create prompt instance");
     fprintf(stderr, "WARNING: Your program makes use of the outdated class Prompt!\n"
@@ -108,16 +107,14 @@ ZL_METHOD(Prompt, "new-instance", prompt_new_instance, 0);
 
 extern "C" void *prompt_new_item(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     return self.done(send(self, "new-instance", nullptr, nullptr, name, nullptr));
 }
 ZL_METHOD(Prompt, "new-item", prompt_new_item, 0);
 
 extern "C" void *prompt_free()
 {
-    Self<PROMPT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROMPT);
     g_strfree(self->display);
     return self.done(send(self, "^free"));
 }
@@ -126,8 +123,7 @@ ZL_METHOD(Prompt, "free", prompt_free, 0);
 /// The text in front of what the user types.
 extern "C" void *prompt_set_display(const char *text)
 {
-    Self<PROMPT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROMPT);
     self->display = g_strchange(self->display, text);
     return self.done();
 }
@@ -137,8 +133,7 @@ ZL_METHOD(Prompt, "set-display", prompt_set_display, 0);
 /// the row of the button.
 extern "C" void *prompt_set_prompt_region(double x, double y, double width, double height)
 {
-    Self<PROMPT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROMPT);
     const double region[] = {x, y, width, height};
     std::copy_n(region, 4, self->region);
     return self.done();
@@ -148,11 +143,10 @@ ZL_METHOD(Prompt, "set-prompt-region", prompt_set_prompt_region, 0);
 // The receiver of the text owns it.
 extern "C" void *prompt_cause_action(const CTL_EVENT *event)
 {
-    Self<PROMPT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROMPT);
     CONTROLDEVICE *device = control_device();
     if (event->type != EV_RELEASE || !device) return self.done();
-    Held held(static_cast<PROMPT *>(self));
+    Held held(self);
     GRECT place = typing_place(self);
     char line[257];
     bool typed = read_line(self, device, place, line);

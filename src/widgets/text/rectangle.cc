@@ -8,8 +8,7 @@ ZL_CLASS(Rectangle, Item, ITEM);
 
 extern "C" void *rectangle_draw()
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     Face face(self);
     if (face) face.draw(Bevel::sunken);
     return self.done();

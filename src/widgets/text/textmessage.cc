@@ -16,8 +16,7 @@ ZL_CLASS(StaticText, Textmessage, TEXTMESSAGE);
 /// Makes an item that shows a text in a pressed-in frame.
 extern "C" void *textmessage_new_instance(const char *text)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     TEXTMESSAGE *message = send(self, "^new-instance", text);
     if (!message) return self.fail("Can't create textmessage instance");
     send(message, "set-pref-size", 12.0, 1.0);
@@ -31,8 +30,7 @@ ZL_METHOD(Textmessage, "new-instance", textmessage_new_instance, 0);
 
 extern "C" void *textmessage_free()
 {
-    Self<TEXTMESSAGE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TEXTMESSAGE);
     self->text = g_strfree(self->text);
     return self.done(send(self, "^free"));
 }
@@ -41,8 +39,7 @@ ZL_METHOD(Textmessage, "free", textmessage_free, 0);
 /// Shows a copy of another text, or none for NULL.
 extern "C" void *textmessage_set_text(const char *text)
 {
-    Self<TEXTMESSAGE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TEXTMESSAGE);
     char *copy = text ? g_strdup(text) : nullptr;
     g_strfree(self->text);
     self->text = copy;
@@ -54,8 +51,7 @@ ZL_METHOD(Textmessage, "set-text", textmessage_set_text, 0);
 /// Copies as much of the text as the buffer holds, and returns the buffer.
 extern "C" void *textmessage_get_text(char *buffer, int length)
 {
-    Self<TEXTMESSAGE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TEXTMESSAGE);
     if (!buffer || length <= 0) return self.fail("textmessage_get_text: len <= 0");
     snprintf(buffer, size_t(length), "%s", self->text ? self->text : "");
     return self.done(buffer);
@@ -65,8 +61,7 @@ ZL_METHOD(Textmessage, "get-text", textmessage_get_text, 0);
 /// Where the text stands: the sum of a horizontal and a vertical flag, such as afLeft + afTop.
 extern "C" void *textmessage_set_align(int flags)
 {
-    Self<TEXTMESSAGE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TEXTMESSAGE);
     if (flags > (afLeft | afRight | afTop | afBottom))
         fprintf(stderr, "textmessage_set_align: illegal value\n");
     switch (flags & (afLeft | afRight)) {
@@ -93,8 +88,7 @@ ZL_METHOD(Textmessage, "set-align", textmessage_set_align, 0);
 /// bfBorder for a frame, bfNoBorder for none.
 extern "C" void *textmessage_change_border(int border)
 {
-    Self<TEXTMESSAGE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TEXTMESSAGE);
     self->border = border;
     return self.done();
 }
@@ -102,8 +96,7 @@ ZL_METHOD(Textmessage, "change-border", textmessage_change_border, 0);
 
 extern "C" void *textmessage_copy_text_send()
 {
-    Self<TEXTMESSAGE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TEXTMESSAGE);
     send(self, "copy-text", self->text ? self->text : "");
     return self.done();
 }
@@ -111,8 +104,7 @@ ZL_METHOD(Textmessage, "copy-text-send", textmessage_copy_text_send, 0);
 
 extern "C" void *textmessage_draw()
 {
-    Self<TEXTMESSAGE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TEXTMESSAGE);
     Face face(as_item(self));
     if (!face) return self.done();
     if (self->border & bfBorder) {
@@ -131,8 +123,7 @@ ZL_METHOD(Textmessage, "draw", textmessage_draw, 0);
 /// Makes an item that shows a text without a frame.
 extern "C" void *statictext_new_instance(const char *name, const char *text)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     TEXTMESSAGE *message = send(self, "^new-instance", name);
     if (!message) return self.fail("Can't create statictext instance");
     send(message, "set-text", text);
@@ -143,8 +134,7 @@ ZL_METHOD(StaticText, "new-instance", statictext_new_instance, 0);
 
 extern "C" void *statictext_new_item(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     return self.done(send(self, "new-instance", name, ""));
 }
 ZL_METHOD(StaticText, "new-item", statictext_new_item, 0);

@@ -19,8 +19,7 @@ ZL_CLASS(G_Number, G_Scalar, G_SCALAR);
 
 extern "C" void *g_scalar_free()
 {
-    Self<G_SCALAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(G_SCALAR);
     self->print_format = g_strfree(self->print_format);
     return self.done(send(self, "^free"));
 }
@@ -45,8 +44,7 @@ ZL_METHOD(G_Number, "is-num", g_number_is_num, 0);
 /// Answers NULL when there is no value.
 extern "C" void *g_scalar_is_set()
 {
-    Self<G_SCALAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(G_SCALAR);
     return self.done_if(self->flags & SCALAR_IS_SET);
 }
 ZL_METHOD(G_Scalar, "is-set", g_scalar_is_set, METHOD_UPDATES);
@@ -54,8 +52,7 @@ ZL_METHOD(G_Scalar, "is-set", g_scalar_is_set, METHOD_UPDATES);
 /// From now on there is no value.
 extern "C" void *g_scalar_unset()
 {
-    Self<G_SCALAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(G_SCALAR);
     self->flags &= ~SCALAR_IS_SET;
     return self.done();
 }
@@ -65,8 +62,7 @@ ZL_METHOD(G_Scalar, "unset", g_scalar_unset, changes);
 /// one conversion of the value's type, and three for a vector.
 extern "C" void *g_scalar_set_print_format(const char *format)
 {
-    Self<G_SCALAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(G_SCALAR);
     char *copy = format ? g_strdup(format) : nullptr;
     g_strfree(self->print_format);
     self->print_format = copy;
@@ -76,8 +72,7 @@ ZL_METHOD(G_Scalar, "set-print-format", g_scalar_set_print_format, changes);
 
 extern "C" void *g_scalar_softcopy(G_SCALAR *target)
 {
-    Self<G_SCALAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(G_SCALAR);
     if (target && !g_has_superclass(target, self->isa))
         return self.fail("g_scalar_softcopy: the target is of another type");
     G_SCALAR *copy = send(self, "^softcopy", target);
@@ -90,8 +85,7 @@ ZL_METHOD(G_Scalar, "softcopy", g_scalar_softcopy, METHOD_UPDATES);
 
 extern "C" void *g_scalar_xdr(XDR *xdrs)
 {
-    Self<G_SCALAR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(G_SCALAR);
     int version = 1;
     return self.done_if(g_xdr_version(xdrs, &version) && version == 1 &&
                         xdr_u_int(xdrs, &self->flags) && g_xdr_string(xdrs, &self->print_format));

@@ -200,8 +200,7 @@ template <class Record, class Type> struct Methods {
     template <class Store>
     static void *take(const char *method, const void *source, const char *what, Store store)
     {
-        Self<Record> self(on_instance);
-        if (!self) return self.refuse();
+        ZL_RECEIVER(Record);
         if (!source) return refuse_null(self, method, what);
         const bool is_set = store(self->value);
         self->flags = is_set ? self->flags | SCALAR_IS_SET : self->flags & ~SCALAR_IS_SET;
@@ -211,8 +210,7 @@ template <class Record, class Type> struct Methods {
     template <class Fetch>
     static void *give(const char *method, const void *target, const char *what, Fetch fetch)
     {
-        Self<Record> self(on_instance);
-        if (!self) return self.refuse();
+        ZL_RECEIVER(Record);
         if (!target) return refuse_null(self, method, what);
         if (!(self->flags & SCALAR_IS_SET)) return self.fail("no value set");
         return self.done_if(fetch(*self));
@@ -270,8 +268,7 @@ template <class Record, class Type> struct Methods {
 
     static void *softcopy(Record *target)
     {
-        Self<Record> self(on_instance);
-        if (!self) return self.refuse();
+        ZL_RECEIVER(Record);
         Record *copy = send(self, "^softcopy", target);
         if (copy) Type::assign(copy->value, self->value);
         return self.done(copy);
@@ -280,8 +277,7 @@ template <class Record, class Type> struct Methods {
     // The name of a method takes the place of the text that its superclass would store.
     static void *xdr(XDR *xdrs)
     {
-        Self<Record> self(on_instance);
-        if (!self) return self.refuse();
+        ZL_RECEIVER(Record);
         int version = 1;
         if (!g_xdr_version(xdrs, &version) || version != 1) return self.done(nullptr);
         const void *part = self;
@@ -345,8 +341,7 @@ CONVERSIONS(G_MethodString, g_methodstring, G_STRING, MethodName);
 
 extern "C" void *g_string_free()
 {
-    Self<G_STRING> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(G_STRING);
     self->value = g_strfree(self->value);
     return self.done(send(self, "^free"));
 }

@@ -24,8 +24,7 @@ ZL_CLASS(Parrot, Root, INSTANCE);
 
 extern "C" void *circle_set_radius(double radius)
 {
-    Self<CIRCLE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CIRCLE);
     self->radius = radius;
     return self.done();
 }

@@ -95,7 +95,7 @@ ZL_METHOD(Globe, "compute-send", globe_compute_send, 0);
 extern "C" void *keycounter_cause_action(CTL_EVENT *)
 {
     Self<KEYCOUNTER> self(on_instance);
-    ITEM *item = self->path ? send(standard_manager, "path-to-item", self->path) : Reply(nullptr);
+    ITEM *item = self->path ? send(standard_manager, "path-to-item", self->path) : nullptr;
     EXPECT_TRUE(item || !self->path) << self->path;
     double left, bottom, right, top;
     int state;

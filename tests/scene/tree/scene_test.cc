@@ -57,7 +57,7 @@ void *tile_ask_send()
 void *tile_work_send()
 {
     zl::Self<TILE> self(zl::on_instance);
-    return self.done(self->root ? zl::send(self->root, "line-disp") : zl::Reply(nullptr));
+    return self.done(self->root ? zl::send(self->root, "line-disp") : nullptr);
 }
 void *tile_get_bnd_box(double *x0, double *x1, double *y0, double *y1, double *z0, double *z1)
 {

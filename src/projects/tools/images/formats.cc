@@ -61,8 +61,7 @@ bool write_bytes(Writer *writer, const void *pixels, int count, std::initializer
 
 extern "C" void *imgfile_tga_open(const char *prefix, int pixel_type, int width, int height)
 {
-    Self<IMGFILE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(IMGFILE);
     return self.done_if(fits_16_bits(width, height) &&
                         open_format<IMGFILE>(self, ".tga", prefix, pixel_type, width, height));
 }
@@ -70,8 +69,7 @@ ZL_PROJECT_METHOD("images", Imgfile_tga, "open", imgfile_tga_open, 0);
 
 extern "C" void *imgfile_tga_start_image()
 {
-    Self<IMGFILE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(IMGFILE);
     if (!send(self, "^start-image")) return self.done(nullptr);
     constexpr int true_color = 2, bits = 24;
     const int width = self->width, height = self->height;
@@ -84,8 +82,7 @@ ZL_PROJECT_METHOD("images", Imgfile_tga, "start-image", imgfile_tga_start_image,
 
 extern "C" void *imgfile_tga_put_data(const void *pixels, int count)
 {
-    Self<IMGFILE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(IMGFILE);
     return self.done_if(write_bytes<IMGFILE>(self, pixels, count, {2, 1, 0}));
 }
 ZL_PROJECT_METHOD("images", Imgfile_tga, "put-data", imgfile_tga_put_data, 0);
@@ -94,8 +91,7 @@ ZL_PROJECT_METHOD("images", Imgfile_tga, "put-data", imgfile_tga_put_data, 0);
 
 extern "C" void *imgfile_ppm_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     IMGFILE_PPM *writer = send(self, "^new-instance", name);
     if (writer) writer->raw = rawppm;
     return self.done(writer);
@@ -104,8 +100,7 @@ ZL_PROJECT_METHOD("images", Imgfile_ppm, "new-instance", imgfile_ppm_new_instanc
 
 extern "C" void *imgfile_ppm_open(const char *prefix, int pixel_type, int width, int height)
 {
-    Self<IMGFILE_PPM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(IMGFILE_PPM);
     if (pixel_type == 2) self->raw = 0;
     return self.done_if(open_format<IMGFILE_PPM>(self, ".ppm", prefix, pixel_type, width, height));
 }
@@ -113,8 +108,7 @@ ZL_PROJECT_METHOD("images", Imgfile_ppm, "open", imgfile_ppm_open, 0);
 
 extern "C" void *imgfile_ppm_start_image()
 {
-    Self<IMGFILE_PPM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(IMGFILE_PPM);
     if (!send(self, "^start-image")) return self.done(nullptr);
     fprintf(self->file, "P%s\n# Created by ZOLPA\n%d %d\n%d\n", self->raw ? "6" : "3", self->width,
             self->height, (1 << 8 * self->bytes_per_channel) - 1);
@@ -124,8 +118,7 @@ ZL_PROJECT_METHOD("images", Imgfile_ppm, "start-image", imgfile_ppm_start_image,
 
 extern "C" void *imgfile_ppm_put_data(const void *pixels, int count)
 {
-    Self<IMGFILE_PPM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(IMGFILE_PPM);
     const IMGFILE_PPM *writer = self;
     if (writer->raw) return self.done_if(write_bytes(writer, pixels, count, {0, 1, 2}));
     if (!writer->file || !pixels) return self.done(nullptr);
@@ -138,8 +131,7 @@ ZL_PROJECT_METHOD("images", Imgfile_ppm, "put-data", imgfile_ppm_put_data, 0);
 
 extern "C" void *imgfile_ppm_get_direction(int *direction)
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, on_both);
     if (direction) *direction = IMGFILE_TOP_FIRST;
     return self.done_if(direction);
 }
@@ -147,8 +139,7 @@ ZL_PROJECT_METHOD("images", Imgfile_ppm, "get-direction", imgfile_ppm_get_direct
 
 extern "C" void *imgfile_ppm_start_configure(GROUP *panel)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (!rawppmbox)
         watch(rawppmbox, new_item(Checkbox, I_Name, "raw ppm", I_Var, &rawppm, I_Expert, I_RSizeX,
                                   1.0, I_SizeY, 1.0, I_Redraw, 0, I_End));
@@ -158,8 +149,7 @@ ZL_PROJECT_METHOD("images", Imgfile_ppm, "start-configure", imgfile_ppm_start_co
 
 extern "C" void *imgfile_ppm_end_configure(GROUP *panel)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     return self.done(send(self, "rem-config-item", panel, rawppmbox));
 }
 ZL_PROJECT_METHOD("images", Imgfile_ppm, "end-configure", imgfile_ppm_end_configure, 0);
@@ -202,8 +192,7 @@ ITEM *rgb_option(const char *name, const char *label, int *flag, const char *hel
 
 extern "C" void *imgfile_rgb_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     IMGFILE_RGB *writer = send(self, "^new-instance", name);
     if (!writer) return self.done(nullptr);
     writer->interlaced = rgb_state.interlaced;
@@ -214,8 +203,7 @@ ZL_PROJECT_METHOD("images", Imgfile_rgb, "new-instance", imgfile_rgb_new_instanc
 
 extern "C" void *imgfile_rgb_free()
 {
-    Self<IMGFILE_RGB> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(IMGFILE_RGB);
     close_image(self);
     return self.done(send(self, "^free"));
 }
@@ -223,8 +211,7 @@ ZL_PROJECT_METHOD("images", Imgfile_rgb, "free", imgfile_rgb_free, 0);
 
 extern "C" void *imgfile_rgb_open(const char *prefix, int pixel_type, int width, int height)
 {
-    Self<IMGFILE_RGB> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(IMGFILE_RGB);
     close_image(self);
     return self.done_if(fits_16_bits(width, height) &&
                         open_format<IMGFILE_RGB>(self, ".rgb", prefix, pixel_type, width, height));
@@ -233,8 +220,7 @@ ZL_PROJECT_METHOD("images", Imgfile_rgb, "open", imgfile_rgb_open, 0);
 
 extern "C" void *imgfile_rgb_start_image()
 {
-    Self<IMGFILE_RGB> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(IMGFILE_RGB);
     if (self->image) return self.fail("imgfile_rgb_start_image: file still open");
     if (!send(self, "new-filename")) return self.done(nullptr);
     self->image = irgb_open_write(self->file_name, self->bytes_per_channel, 3, self->width,
@@ -248,8 +234,7 @@ ZL_PROJECT_METHOD("images", Imgfile_rgb, "start-image", imgfile_rgb_start_image,
 
 extern "C" void *imgfile_rgb_put_data(const void *pixels, int count)
 {
-    Self<IMGFILE_RGB> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(IMGFILE_RGB);
     bool is_written = self->image && pixels && count >= 0 && count % self->width == 0;
     for (size_t first = 0; is_written && first < size_t(count); first += self->width)
         is_written = self->pixel_type == 1
@@ -261,8 +246,7 @@ ZL_PROJECT_METHOD("images", Imgfile_rgb, "put-data", imgfile_rgb_put_data, 0);
 
 extern "C" void *imgfile_rgb_end_image()
 {
-    Self<IMGFILE_RGB> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(IMGFILE_RGB);
     if (!self->image) return self.fail("imgfile_rgb_start_image: file not open");
     return self.done_if(close_image(self));
 }
@@ -270,8 +254,7 @@ ZL_PROJECT_METHOD("images", Imgfile_rgb, "end-image", imgfile_rgb_end_image, 0);
 
 extern "C" void *imgfile_rgb_close()
 {
-    Self<IMGFILE_RGB> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(IMGFILE_RGB);
     const bool is_closed = close_image(self);
     return self.done_if(send(self, "^close") && is_closed);
 }
@@ -279,8 +262,7 @@ ZL_PROJECT_METHOD("images", Imgfile_rgb, "close", imgfile_rgb_close, 0);
 
 extern "C" void *imgfile_rgb_start_configure(GROUP *panel)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (!rgb_state.options) {
         ITEM *interlaced = rgb_option("cb-interlaced", "interlaced", &rgb_state.interlaced,
                                       "save as interlaced RGB file");
@@ -296,8 +278,7 @@ ZL_PROJECT_METHOD("images", Imgfile_rgb, "start-configure", imgfile_rgb_start_co
 
 extern "C" void *imgfile_rgb_end_configure(GROUP *panel)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     return self.done(send(self, "rem-config-item", panel, rgb_state.options));
 }
 ZL_PROJECT_METHOD("images", Imgfile_rgb, "end-configure", imgfile_rgb_end_configure, 0);

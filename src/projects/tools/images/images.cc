@@ -75,8 +75,7 @@ void make_panel()
 
 void *project_images_init(int)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     static bool has_prefix;
     if (!std::exchange(has_prefix, true)) {
         const char *prefix = getenv("ZOLPA_IMAGE_NAME");
@@ -93,8 +92,7 @@ void *project_images_init(int)
 // The panel is kept for the next use.
 void *project_images_exit()
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     if (standard_manager && g_imgfile_state.panel)
         send(standard_manager, "remove-inter", g_imgfile_state.panel);
     return self.done();
@@ -110,8 +108,7 @@ void zl::images::show_prefix(const char *prefix)
 
 extern "C" void *imgfile_set_edit_filename()
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     return self.done(send(self, "set-std-filename", filename));
 }
 ZL_PROJECT_METHOD("images", Imgfile, "set-edit-filename", imgfile_set_edit_filename, 0);
@@ -119,8 +116,7 @@ ZL_PROJECT_METHOD("images", Imgfile, "set-edit-filename", imgfile_set_edit_filen
 /// 1 for 8 bits in each channel, 2 for 16, and -1 to leave it to whoever saves an image.
 extern "C" void *imgfile_set_pixel_type(int type)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     g_imgfile_state.pixel_type = type;
     return self.done();
 }

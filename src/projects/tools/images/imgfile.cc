@@ -68,8 +68,7 @@ void lay_out_around(GROUP *panel)
 /// A new format, which the user is offered under this name.
 extern "C" void *imgfile_new_class(const char *name, int instance_size)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     CLASS *isa = send(self, "^new-class", name, instance_size);
     if (!isa) return self.done(nullptr);
     BUTTON_LABEL label = {int(imgfile_classes.size()), isa->name};
@@ -82,8 +81,7 @@ ZL_METHOD(Imgfile, "new-class", imgfile_new_class, 0);
 /// The class of the format that the user has chosen; at first the one made first.
 extern "C" void *imgfile_get_std_class()
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     return self.done(std_imgfile_class ? Reply(std_imgfile_class)
                                        : send(self, "switch-std-class", 0));
 }
@@ -92,8 +90,7 @@ ZL_PROJECT_METHOD("images", Imgfile, "get-std-class", imgfile_get_std_class, 0);
 /// Chooses a format: 0 is SGI RGB, 1 Targa, 2 PPM. Answers its class.
 extern "C" void *imgfile_switch_std_class(int index)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (size_t(index) >= imgfile_classes.size()) return self.done(nullptr);
     GROUP *panel = g_imgfile_state.panel;
     if (panel && std_imgfile_class) send(std_imgfile_class, "end-configure", panel);
@@ -107,8 +104,7 @@ ZL_PROJECT_METHOD("images", Imgfile, "switch-std-class", imgfile_switch_std_clas
 /// Chooses the next format, and shows its name on the button.
 extern "C" void *button_switch_imgfile_class()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     const size_t next =
         std::ranges::find(imgfile_classes, std_imgfile_class) - imgfile_classes.begin() + 1;
     const CLASS *isa =
@@ -126,8 +122,7 @@ std::vector<CLASS *> zl::images::formats()
 /// What the names of saved images begin with.
 extern "C" void *imgfile_set_std_filename(const char *prefix)
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, on_both);
     std_imgfile_filename = g_strchange(std_imgfile_filename, prefix);
     images::show_prefix(std_imgfile_filename);
     return self.done();
@@ -138,8 +133,7 @@ ZL_PROJECT_METHOD("images", Imgfile, "set-std-filename", imgfile_set_std_filenam
 /// there, or of NULL.
 extern "C" void *imgfile_get_std_filename(char **prefix)
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, on_both);
     if (!prefix) return self.fail("imgfile_get_std_filename: NULL argument");
     *prefix = g_strchange(*prefix, std_imgfile_filename);
     return self.done();
@@ -149,8 +143,7 @@ ZL_PROJECT_METHOD("images", Imgfile, "get-std-filename", imgfile_get_std_filenam
 /// Replaces the caller's wish by the pixel type that the user has chosen, if he has.
 extern "C" void *imgfile_select_pixel_type(int *type)
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, on_both);
     if (!type) return self.fail("imgfile_select_pixel_type: NULL argument");
     if (g_imgfile_state.pixel_type != -1) *type = g_imgfile_state.pixel_type;
     if (*type != 2) *type = 1;
@@ -161,8 +154,7 @@ ZL_PROJECT_METHOD("images", Imgfile, "select-pixel-type", imgfile_select_pixel_t
 /// Stores the order in which the format wants its pixels: IMGFILE_TOP_FIRST and so on.
 extern "C" void *imgfile_get_direction(int *direction)
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, on_both);
     if (direction) *direction = 0;
     return self.done_if(direction);
 }
@@ -189,8 +181,7 @@ ZL_PROJECT_METHOD("images", Imgfile, "end-configure", imgfile_end_configure, 0);
 /// Puts an item of a format into the panel, which grows. The item still belongs to the format.
 extern "C" void *imgfile_add_config_item(GROUP *panel, ITEM *item)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (!panel || !item || item->group) return self.done(nullptr);
     grow_panel(panel, item->pref_size[1]);
     lay_out_around(panel);
@@ -203,8 +194,7 @@ ZL_PROJECT_METHOD("images", Imgfile, "add-config-item", imgfile_add_config_item,
 /// Takes an item of a format out of the panel, which shrinks.
 extern "C" void *imgfile_rem_config_item(GROUP *panel, ITEM *item)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     if (!panel || !item || !item->group) return self.done(nullptr);
     grow_panel(panel, -item->pref_size[1]);
     send(panel, "remove-inter", item);
@@ -218,8 +208,7 @@ ZL_PROJECT_METHOD("images", Imgfile, "rem-config-item", imgfile_rem_config_item,
 /// A writer, which the caller deletes. "open" comes next.
 extern "C" void *imgfile_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     IMGFILE *writer = send(self, "^new-instance", name);
     if (writer) writer->file_per_image = 1;
     return self.done(writer);
@@ -228,8 +217,7 @@ ZL_METHOD(Imgfile, "new-instance", imgfile_new_instance, 0);
 
 extern "C" void *imgfile_free()
 {
-    Self<IMGFILE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(IMGFILE);
     close_file(self);
     g_strfree(self->prefix);
     g_strfree(self->file_name);
@@ -240,8 +228,7 @@ ZL_METHOD(Imgfile, "free", imgfile_free, 0);
 /// Prepares for images of one size, whose files' names begin with the prefix.
 extern "C" void *imgfile_open(const char *prefix, int pixel_type, int width, int height)
 {
-    Self<IMGFILE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(IMGFILE);
     if (pixel_type != 1 && pixel_type != 2) {
         fprintf(stderr, "imgfile_open: unknown type %d\n", pixel_type);
         return self.done(nullptr);
@@ -263,8 +250,7 @@ ZL_PROJECT_METHOD("images", Imgfile, "open", imgfile_open, 0);
 /// ZOLPA_IMAGE_SYMLINK set, the first also gets a link prefix.0000.ext.
 extern "C" void *imgfile_new_filename()
 {
-    Self<IMGFILE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(IMGFILE);
     if (!self->prefix) return self.fail("imgfile_new_filename: not open");
     const char *prefix = self->prefix, *extension = self->extension;
     auto numbered = [=](int number) { return format("%s.%04d%s", prefix, number, extension); };
@@ -284,8 +270,7 @@ ZL_PROJECT_METHOD("images", Imgfile, "new-filename", imgfile_new_filename, 0);
 /// Stores a copy of the name chosen last in the place of the text that is there, or of NULL.
 extern "C" void *imgfile_query_filename(char **name)
 {
-    Self<IMGFILE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(IMGFILE);
     if (name) *name = g_strchange(*name, self->file_name);
     return self.done_if(name);
 }
@@ -294,8 +279,7 @@ ZL_PROJECT_METHOD("images", Imgfile, "query-filename", imgfile_query_filename, 0
 /// Begins the next image.
 extern "C" void *imgfile_start_image()
 {
-    Self<IMGFILE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(IMGFILE);
     if (!self->file_per_image) return self.done_if(self->file);
     if (self->file) return self.fail("File still open");
     return self.done_if(open_next_file(self));
@@ -305,8 +289,7 @@ ZL_PROJECT_METHOD("images", Imgfile, "start-image", imgfile_start_image, 0);
 /// Writes a number of pixels: whole rows, in the order of "get-direction".
 extern "C" void *imgfile_put_data(const void *pixels, int count)
 {
-    Self<IMGFILE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(IMGFILE);
     return self.done_if(self->file && pixels && count >= 0 &&
                         fwrite(pixels, self->bytes_per_pixel, count, self->file) == size_t(count));
 }
@@ -315,8 +298,7 @@ ZL_PROJECT_METHOD("images", Imgfile, "put-data", imgfile_put_data, 0);
 /// Ends an image. When any of it could not be written, its file is removed.
 extern "C" void *imgfile_end_image()
 {
-    Self<IMGFILE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(IMGFILE);
     return self.done_if(!self->file_per_image || close_file(self));
 }
 ZL_PROJECT_METHOD("images", Imgfile, "end-image", imgfile_end_image, 0);
@@ -324,8 +306,7 @@ ZL_PROJECT_METHOD("images", Imgfile, "end-image", imgfile_end_image, 0);
 /// Undoes "open".
 extern "C" void *imgfile_close()
 {
-    Self<IMGFILE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(IMGFILE);
     g_strfree(std::exchange(self->prefix, nullptr));
     return self.done_if(close_file(self));
 }

@@ -263,8 +263,7 @@ void edit_flags(INODEEDITOR *editor, const std::string &name)
 // The body of a method that changes something and shows the result.
 template <class Change> void *change_and_refresh(Change change)
 {
-    Self<INODEEDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INODEEDITOR);
     INODEEDITOR *editor = self;
     Held held(editor);
     change(editor);
@@ -318,8 +317,7 @@ bool inode_editor::is_confirmed(const char *title, GROUP *group)
 /// Opens an editor on the manager's current object.
 extern "C" void *inodeeditor_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     MANAGER *manager = send(Manager, "get-stdmgr");
     if (!manager) return self.fail("InodeEditor new-instance: manager not available.");
     INODEEDITOR *editor = send(self, "^new-instance", name);
@@ -341,8 +339,7 @@ ZL_PROJECT_METHOD("inode-edit", InodeEditor, "new-instance", inodeeditor_new_ins
 
 extern "C" void *inodeeditor_free()
 {
-    Self<INODEEDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INODEEDITOR);
     INODEEDITOR *editor = self;
     std::ranges::replace(inodeeditors, editor, nullptr);
     forget(editor->instance, instance_freed, editor);
@@ -365,8 +362,7 @@ ZL_PROJECT_METHOD("inode-edit", InodeEditor, "free", inodeeditor_free, 0);
 /// Takes the editor and its layers out of the window, and deletes it.
 extern "C" void *inodeeditor_close()
 {
-    Self<INODEEDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INODEEDITOR);
     INODEEDITOR *editor = self;
     close_layers(editor);
     if (standard_manager) send(standard_manager, "remove-inter", editor);
@@ -378,8 +374,7 @@ ZL_PROJECT_METHOD("inode-edit", InodeEditor, "close", inodeeditor_close, 0);
 /// Opens another editor on the same object, and returns it.
 extern "C" void *inodeeditor_clone()
 {
-    Self<INODEEDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INODEEDITOR);
     INODEEDITOR *other = send(self->isa, "new-instance", self->name);
     if (other) send(other, "set-instance", self->instance);
     return self.done(other);
@@ -391,8 +386,7 @@ ZL_PROJECT_METHOD("inode-edit", InodeEditor, "clone", inodeeditor_clone, 0);
 /// Shows the state that the inspected object has now.
 extern "C" void *inodeeditor_refresh()
 {
-    Self<INODEEDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INODEEDITOR);
     for (XLIST *list : {self->ingredients.list, self->dependents.list, self->update_list,
                         self->method_chooser, self->status_list})
         empty(list);
@@ -463,8 +457,7 @@ ZL_PROJECT_METHOD("inode-edit", InodeEditor, "remove-inode", inodeeditor_remove_
 
 extern "C" void *inodeeditor_find_instance()
 {
-    Self<INODEEDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INODEEDITOR);
     ask_finder(self, "instance to be inspected", "set-sel-instance");
     send(self->finder, "set-sel-instance", self->instance);
     return self.done();
@@ -473,8 +466,7 @@ ZL_PROJECT_METHOD("inode-edit", InodeEditor, "find-instance", inodeeditor_find_i
 
 extern "C" void *inodeeditor_set_sel_instance(INSTANCE *object)
 {
-    Self<INODEEDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INODEEDITOR);
     if (object) send(self, "set-instance", object);
     send(self->finder, "hide");
     return self.done();
@@ -485,8 +477,7 @@ ZL_PROJECT_METHOD("inode-edit", InodeEditor, "set-sel-instance", inodeeditor_set
 
 extern "C" void *inodeeditor_execute_update(XLIST *list)
 {
-    Self<INODEEDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INODEEDITOR);
     if (self->instance && choice_in(list))
         send_stored(self->instance, std::string(list->result).c_str());
     return self.done();
@@ -495,8 +486,7 @@ ZL_PROJECT_METHOD("inode-edit", InodeEditor, "execute-update", inodeeditor_execu
 
 extern "C" void *inodeeditor_show_add_update()
 {
-    Self<INODEEDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INODEEDITOR);
     if (!inspected_node(self)) return self.done();
     prepare_chooser(self, self->method_chooser, "add-update");
     list_methods(self->method_chooser, self->instance->isa);
@@ -507,8 +497,7 @@ ZL_PROJECT_METHOD("inode-edit", InodeEditor, "show-add-update", inodeeditor_show
 
 extern "C" void *inodeeditor_show_remove_update()
 {
-    Self<INODEEDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INODEEDITOR);
     const INODE *node = inspected_node(self);
     if (!node) return self.done();
     prepare_chooser(self, self->method_chooser, "remove-update");
@@ -563,8 +552,7 @@ ZL_PROJECT_METHOD("inode-edit", InodeEditor, "configure-method", inodeeditor_con
 
 extern "C" void *project_inodeedit_init(int quiet)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     if (quiet) return self.done();
     if (!send(Manager, "get-stdmgr"))
         return self.fail("Project inode-edit init: Manager no available");
@@ -576,8 +564,7 @@ extern "C" void *project_inodeedit_init(int quiet)
 
 extern "C" void *project_inodeedit_exit()
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     for (INODEEDITOR *editor : inodeeditors)
         if (editor) send(editor, "close");
     inodeeditors.clear();

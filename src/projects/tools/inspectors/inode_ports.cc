@@ -308,8 +308,7 @@ void remove_chosen(const Ports &ports, XLIST *chooser)
 template <const PortSide &side, auto action, class... Arguments>
 void *port_method(Arguments... arguments)
 {
-    Self<INODEEDITOR> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INODEEDITOR);
     INODEEDITOR *editor = self;
     Held held(editor);
     action(Ports{editor, side}, arguments...);
@@ -322,21 +321,22 @@ template <const PortSide &side> void add_methods(ProjectSetup &project)
     auto add = [&](const char *pattern, auto *function, const char *word = side.word) {
         project.method(InodeEditor, names.emplace_back(format(pattern, word)).c_str(), function, 0);
     };
-    add("add-%s", port_method<side, ask_for_new_port<false>>, side.long_word);
-    add("do-add-%s", port_method<side, add_new_port<false>, INSTANCE *>, side.long_word);
-    add("multi-add-%s", port_method<side, ask_for_new_port<true>>);
-    add("multi-do-add-%s", port_method<side, add_new_port<true>, INSTANCE *>);
-    add("show-%s", port_method<side, show_port, XLIST *>);
-    add("focus-add-%s", port_method<side, ask_for_connection>);
-    add("focus-do-add-%s", port_method<side, add_connection, INSTANCE *>);
-    add("disconnect-focus-%s", port_method<side, disconnect_focused>);
-    add("switch-focus-%s", port_method<side, switch_focused>);
-    add("remove-focus-%s", port_method<side, remove_focused>);
-    add("focus-%s-follow", port_method<side, follow>);
-    add("focus-m%s-follow", port_method<side, ask_which_to_follow>);
-    add("focus-m%s-do-follow", port_method<side, follow_chosen, XLIST *>);
-    add("focus-rem-%s", port_method<side, ask_which_to_remove>);
-    add("focus-do-rem-%s", port_method<side, remove_chosen, XLIST *>);
+    add("add-%s", method_entry<port_method<side, ask_for_new_port<false>>>, side.long_word);
+    add("do-add-%s", method_entry<port_method<side, add_new_port<false>, INSTANCE *>>,
+        side.long_word);
+    add("multi-add-%s", method_entry<port_method<side, ask_for_new_port<true>>>);
+    add("multi-do-add-%s", method_entry<port_method<side, add_new_port<true>, INSTANCE *>>);
+    add("show-%s", method_entry<port_method<side, show_port, XLIST *>>);
+    add("focus-add-%s", method_entry<port_method<side, ask_for_connection>>);
+    add("focus-do-add-%s", method_entry<port_method<side, add_connection, INSTANCE *>>);
+    add("disconnect-focus-%s", method_entry<port_method<side, disconnect_focused>>);
+    add("switch-focus-%s", method_entry<port_method<side, switch_focused>>);
+    add("remove-focus-%s", method_entry<port_method<side, remove_focused>>);
+    add("focus-%s-follow", method_entry<port_method<side, follow>>);
+    add("focus-m%s-follow", method_entry<port_method<side, ask_which_to_follow>>);
+    add("focus-m%s-do-follow", method_entry<port_method<side, follow_chosen, XLIST *>>);
+    add("focus-rem-%s", method_entry<port_method<side, ask_which_to_remove>>);
+    add("focus-do-rem-%s", method_entry<port_method<side, remove_chosen, XLIST *>>);
 }
 
 } // namespace

@@ -61,8 +61,7 @@ INSTANCE *chosen_instance(const INSTANCEFINDER *finder, const XLIST *chooser)
 
 void *select_from_manager(const char *question, const char *failure)
 {
-    Self<INSTANCEFINDER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCEFINDER);
     if (!standard_manager) return self.fail(failure);
     if (INSTANCE *object = send(standard_manager, question)) send(self, "set-sel-instance", object);
     return self.done();
@@ -74,8 +73,7 @@ void *select_from_manager(const char *question, const char *failure)
 /// "set-instance" names, with the method of "set-method".
 extern "C" void *instancefinder_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     INSTANCEFINDER *finder = send(self, "^new-instance", name);
     if (!finder) return self.done(nullptr);
     finder->instances = send(G_List, "new-instance", "inst-list");
@@ -92,8 +90,7 @@ ZL_PROJECT_METHOD("inode-edit", InstanceFinder, "new-instance", instancefinder_n
 
 extern "C" void *instancefinder_free()
 {
-    Self<INSTANCEFINDER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCEFINDER);
     if (self->navigation) unbind_members(self->navigation);
     watch(self->navigation, nullptr);
     watch(self->class_line, nullptr);
@@ -106,8 +103,7 @@ ZL_PROJECT_METHOD("inode-edit", InstanceFinder, "free", instancefinder_free, 0);
 /// Lists the instances that the selected class and its subclasses have now.
 extern "C" void *instancefinder_refresh()
 {
-    Self<INSTANCEFINDER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCEFINDER);
     show_class_name(self);
     send(self->instances, "delete");
     self->instances = send(G_List, "new-instance", "inst-list");
@@ -124,8 +120,7 @@ ZL_PROJECT_METHOD("inode-edit", InstanceFinder, "refresh", instancefinder_refres
 
 extern "C" void *instancefinder_find_class()
 {
-    Self<INSTANCEFINDER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCEFINDER);
     if (CLASS *isa = class_named(self->class_text))
         send(self, "set-sel-class", isa);
     else
@@ -137,8 +132,7 @@ ZL_PROJECT_METHOD("inode-edit", InstanceFinder, "find-class", instancefinder_fin
 /// Lists the instances of a class; none for NULL.
 extern "C" void *instancefinder_set_sel_class(CLASS *isa)
 {
-    Self<INSTANCEFINDER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCEFINDER);
     self->selected_class = isa;
     return self.done(send(self, "refresh"));
 }
@@ -147,8 +141,7 @@ ZL_PROJECT_METHOD("inode-edit", InstanceFinder, "set-sel-class", instancefinder_
 /// Lists the class of an object, and marks the object.
 extern "C" void *instancefinder_set_sel_instance(INSTANCE *object)
 {
-    Self<INSTANCEFINDER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCEFINDER);
     if (object && is_class(object)) object = nullptr;
     send(self, "set-sel-class", object ? object->isa : nullptr);
     if (!object || !self->chooser || !self->chooser->list) return self.done();
@@ -185,8 +178,7 @@ ZL_PROJECT_METHOD("inode-edit", InstanceFinder, "marked-instance", instancefinde
 /// ACTIVE lets the user choose another class, INACTIVE holds him to the selected one.
 extern "C" void *instancefinder_set_class_select(int state)
 {
-    Self<INSTANCEFINDER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCEFINDER);
     return self.done_if(send(self->navigation, "set", state));
 }
 ZL_PROJECT_METHOD("inode-edit", InstanceFinder, "set-class-select", instancefinder_set_class_select,
@@ -194,8 +186,7 @@ ZL_PROJECT_METHOD("inode-edit", InstanceFinder, "set-class-select", instancefind
 
 extern "C" void *instancefinder_done(XLIST *chooser)
 {
-    Self<INSTANCEFINDER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCEFINDER);
     INSTANCEFINDER *finder = self;
     Held held(finder);
     void *target = finder->target ? finder->target : static_cast<void *>(finder);
@@ -206,8 +197,7 @@ ZL_PROJECT_METHOD("inode-edit", InstanceFinder, "done", instancefinder_done, 0);
 
 extern "C" void *instancefinder_config_error()
 {
-    Self<INSTANCEFINDER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCEFINDER);
     return self.fail("InstanceFinder: not correctly configure. No method given");
 }
 ZL_PROJECT_METHOD("inode-edit", InstanceFinder, "config-error", instancefinder_config_error, 0);

@@ -232,8 +232,7 @@ LAYER *new_settings_layer()
 
 void *step_value(int step)
 {
-    Self<INPUT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INPUT);
     if (!self->vhdl || g_vhdl_get_declaration_format(self->vhdl) != dfInt)
         return self.fail("input_inc_value: only int yet");
     if (self->editing) return self.done();
@@ -248,8 +247,7 @@ void *step_value(int step)
 /// Draws the tree on the standard graphic device.
 extern "C" void *manager_draw_scene_tree()
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (!self->instances) return self.fail("manager_draw_scene_tree: no instance list");
     GRAPHICDEVICE *dev = graphic_device();
     if (!dev) return self.fail("draw_scene_tree: No graphicdevice");
@@ -261,8 +259,7 @@ ZL_PROJECT_METHOD("scene-tree", Manager, "draw-scene-tree", manager_draw_scene_t
 // Sent whenever the current object changes, which need not be one that knows about trees.
 extern "C" void *manager_draw_scene_tree_send()
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (!self->current) return self.done();
     if (!g_has_superclass(self->current, TreeObject)) return self.done_if(draw_once(self));
     return self.done_if(send(self->current, "draw-scene-tree-send"));
@@ -272,8 +269,7 @@ ZL_PROJECT_METHOD("scene-tree", Manager, "draw-scene-tree-send", manager_draw_sc
 /// Draws the tree into the window "Scene Tree".
 extern "C" void *treeobject_draw_scene_tree_send()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     if (!standard_manager) return self.fail("treeobject_draw_scene_tree_send: no mgr");
     return self.done_if(draw_once(standard_manager));
 }
@@ -283,8 +279,7 @@ ZL_PROJECT_METHOD("scene-tree", TreeObject, "draw-scene-tree-send", treeobject_d
 /// Shows the tree in the place of the object.
 extern "C" void *treeobject_draw_scene_tree_disp()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     if (!standard_manager) return self.fail("treeobject_draw_scene_tree_disp: no mgr");
     return self.done_if(send(standard_manager, "draw-scene-tree"));
 }
@@ -294,8 +289,7 @@ ZL_PROJECT_METHOD("scene-tree", TreeObject, "draw-scene-tree-disp", treeobject_d
 /// Switches whether the window follows each change of the current object.
 extern "C" void *treeobject_switch_scene_tree_send()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     if (!standard_manager) return self.fail("treeobject_switch_scene_tree_send: no mgr");
     if (!auto_draw_on_off && !draw_once(standard_manager)) return self.done(nullptr);
     set_auto_draw(!auto_draw_on_off);
@@ -307,13 +301,12 @@ ZL_PROJECT_METHOD("scene-tree", TreeObject, "switch-scene-tree-send",
 /// Waits for the mouse in the window, until the middle button ends it.
 extern "C" void *treeobject_pick_scene_tree_send()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     MANAGER *manager = standard_manager;
     if (!manager) return self.fail("treeobject_pick_scene_tree_send: no mgr");
     if (!manager->instances) return self.fail("manager_draw_scene_tree: no instance list");
     if (!open_window()) return self.done(nullptr);
-    Held held(static_cast<INSTANCE *>(self));
+    Held held(self);
     send(manager, "push-message", "left  : Goto    C-l: refresh", "middle: Exit    r  : go to root",
          "right : Info");
     LAYER *info_layer = nullptr;
@@ -328,8 +321,7 @@ ZL_PROJECT_METHOD("scene-tree", TreeObject, "pick-scene-tree-send", treeobject_p
 /// Opens the layer with the settings of the picture.
 extern "C" void *treeobject_conf_scene_tree_send()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     if (!standard_manager) return self.fail("treeobject_conf_scene_tree_send: no mgr");
     if (!scntr_layer) watch(scntr_layer, new_settings_layer());
     return self.done_if(send(scntr_layer, "show"));
@@ -340,8 +332,7 @@ ZL_PROJECT_METHOD("scene-tree", TreeObject, "conf-scene-tree-send", treeobject_c
 /// Closes the window.
 extern "C" void *treeobject_del_scene_tree_send()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     close_window();
     return self.done();
 }
@@ -350,8 +341,7 @@ ZL_PROJECT_METHOD("scene-tree", TreeObject, "del-scene-tree-send", treeobject_de
 
 extern "C" void *layer_rem_scene_tree_layer()
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     if (self != scntr_layer) return self.fail("layer_rem_scene_tree_layer: Illegal use");
     close_layer(scntr_layer);
     return self.done();
@@ -360,8 +350,7 @@ ZL_PROJECT_METHOD("scene-tree", Layer, "rem-scene-tree-layer", layer_rem_scene_t
 
 extern "C" void *project_scene_tree_rm_cf_l()
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     close_layer(scntr_layer);
     return self.done();
 }
@@ -383,8 +372,7 @@ ZL_PROJECT_METHOD("scene-tree", Input, "dec-value", input_dec_value, 0);
 
 extern "C" void *project_scene_tree_init(int)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     if (scene_tree_layer || g_batch_mode) return self.done();
     const std::pair<const char *, const char *> buttons[] = {
         {"drawing on/off", "switch-scene-tree-send"},  {"ASCII on stdout", "print-scene-tree-send"},
@@ -400,8 +388,7 @@ extern "C" void *project_scene_tree_init(int)
 
 extern "C" void *project_scene_tree_exit()
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     close_window();
     close_layer(scntr_layer);
     close_layer(scene_tree_layer);

@@ -84,8 +84,7 @@ private:
 /// current one, "MRK" the marked one, "DUP" one that was printed before.
 extern "C" void *manager_print_scene_tree()
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     const INSTANCE_NODE *bottom = self->instances;
     if (!bottom) return self.fail("manager_print_scene_tree: no instance list");
     while (bottom->next) bottom = bottom->next;
@@ -98,8 +97,7 @@ ZL_PROJECT_METHOD("scene-tree", Manager, "print-scene-tree", manager_print_scene
 /// Like "print-scene-tree" of the manager.
 extern "C" void *treeobject_print_scene_tree_send()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     if (!standard_manager) return self.fail("root_print_scene_tree_send: no mgr");
     return self.done_if(send(standard_manager, "print-scene-tree"));
 }

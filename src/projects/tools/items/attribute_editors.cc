@@ -187,10 +187,9 @@ bool edit_text(std::string &text)
 /// Opens a layer with the item's editor.
 extern "C" void *item_get_editor_send()
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     MANAGER *manager = send(Manager, "get-stdmgr");
-    ITEM *editor = manager ? send(self, "get-editor") : Reply(nullptr);
+    ITEM *editor = manager ? send(self, "get-editor") : nullptr;
     if (!editor) return self.done(nullptr);
     send(manager, "add-inter",
          new_item(Layer, I_Name, "item editor", I_Size, 10, editor->pref_size[1] + 1.25, I_Item,
@@ -202,8 +201,7 @@ ZL_PROJECT_METHOD("item-edit", Item, "get-editor-send", item_get_editor_send, 0)
 /// Returns a new group of widgets that change the item.
 extern "C" void *item_get_editor()
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     const Editor edit(self);
     Values &values = *edit.values;
     values.name.load(self->name);
@@ -241,8 +239,7 @@ ZL_PROJECT_METHOD("item-edit", Item, "get-editor", item_get_editor, 0);
 
 extern "C" void *item_values_edited()
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     const auto values = values_of(self);
     if (!values) return self.done(nullptr);
     send(self, "set-rel-size-mode", (values->relative & ITEM_RELATIVE_WIDTH) != 0,
@@ -260,8 +257,7 @@ ZL_PROJECT_METHOD("item-edit", Item, "values-edited", item_values_edited, 0);
 
 extern "C" void *item_fill_mode_edited(int mode)
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     if (!send(self, "set-fill-mode", mode)) return self.done(nullptr);
     lay_out_again(self->group);
     return self.done();
@@ -271,8 +267,7 @@ ZL_PROJECT_METHOD("item-edit", Item, "fill-mode-edited", item_fill_mode_edited, 
 /// Runs "vi" on the help text, in the terminal that the program was started from, and waits for it.
 extern "C" void *item_edit_help_text()
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     std::string text = self->help_text ? self->help_text : "";
     if (!edit_text(text)) return self.done(nullptr);
     return self.done(send(self, "set-help-text", text.empty() ? nullptr : text.c_str()));
@@ -281,8 +276,7 @@ ZL_PROJECT_METHOD("item-edit", Item, "edit-help-text", item_edit_help_text, 0);
 
 extern "C" void *item_user_level_changed()
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     const auto values = values_of(self);
     return self.done_if(values && send(self, "set-user-level", values->user_level));
 }
@@ -292,8 +286,7 @@ ZL_PROJECT_METHOD("item-edit", Item, "user-level-changed", item_user_level_chang
 
 extern "C" void *interactive_get_editor()
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     ITEM *inherited = send(self, "^get-editor");
     if (!inherited) return self.done(nullptr);
     const Editor edit(self);
@@ -312,8 +305,7 @@ ZL_PROJECT_METHOD("item-edit", Interactive, "get-editor", interactive_get_editor
 
 extern "C" void *interactive_values_edited()
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     const auto values = values_of(self);
     if (!values) return self.done(nullptr);
     if (values->label.differs_from(self->label)) send(self, "set-label", values->label.text);
@@ -331,8 +323,7 @@ enum { new_group, new_button, new_ruler };
 
 extern "C" void *group_get_editor()
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     ITEM *inherited = send(self, "^get-editor");
     if (!inherited) return self.done(nullptr);
     const BUTTON_LABEL entries[] = {
@@ -350,8 +341,7 @@ ZL_PROJECT_METHOD("item-edit", Group, "get-editor", group_get_editor, 0);
 /// Puts a new group (0), button (1) or ruler (2) first into the group, and marks it.
 extern "C" void *group_make_new_entry(int kind)
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     ITEM *entry = nullptr;
     if (kind == new_group) entry = new_item(Group, I_Name, "new-group", I_End);
     if (kind == new_button)
@@ -370,8 +360,7 @@ ZL_PROJECT_METHOD("item-edit", Group, "make-new-entry", group_make_new_entry, 0)
 
 extern "C" void *bar1d_get_editor()
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     ITEM *inherited = send(self, "^get-editor");
     if (!inherited) return self.done(nullptr);
     const Editor edit(self);
@@ -388,8 +377,7 @@ ZL_PROJECT_METHOD("item-edit", Bar1d, "get-editor", bar1d_get_editor, 0);
 
 extern "C" void *bar1d_values_edited()
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     const auto values = values_of(self);
     if (values) send(self, "set-value-changed", values->value_changed.or_null());
     return self.done(send(self, "^values-edited"));

@@ -51,8 +51,7 @@ void link(void *copy, void *source, const char *action)
 // The body of "softcopy": first what another class copies, then the rest.
 template <class Record, class Rest> void *softcopy(const char *first, void *given, Rest rest)
 {
-    Self<Record> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Record);
     Record *copy = send(self, first, given);
     if (!copy) return self.fail("");
     rest(static_cast<Record *>(self), copy);
@@ -63,8 +62,7 @@ template <class Record, class Rest> void *softcopy(const char *first, void *give
 template <class Record, class Before, class After>
 void *forward(CLASS *isa, const void *event, Before before, After after)
 {
-    Self<Record> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Record);
     Record *copy = self, *source = reinterpret_cast<Record *>(copy->target);
     if (!g_has_superclass(source, isa) || source->active != ACTIVE) {
         if (g_has_superclass(copy, Button)) send(copy, "set-state", 1);
@@ -107,8 +105,7 @@ void retarget_buttons(GROUP *group, const void *source, LAYER *copy)
 /// through its source.
 extern "C" void *item_softcopy(ITEM *copy)
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     if (!copy) copy = send(self->isa, "new-item", self->name);
     if (!copy) return self.fail("");
     send(copy, "set-pref-pos", self->pref_pos[0], self->pref_pos[1]);
@@ -153,8 +150,7 @@ ZL_PROJECT_METHOD("item-clone", Button, "softcopy", button_softcopy, 0);
 // The list stays with the source.
 extern "C" void *xlist_button_softcopy(ITEM *copy)
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     if (!copy) copy = send(Button, "new-item", self->name);
     return copy ? self.done(send(self, "^softcopy", copy)) : self.fail("");
 }
@@ -298,8 +294,7 @@ ZL_PROJECT_METHOD("item-clone", Cycle_Button, "hook-orig", cycle_button_hook_ori
 // What is chosen from the list of a copied ComboButton comes to the source like this.
 extern "C" void *cycle_button_hook_choice(int, const CYCLE_BUTTON *copy)
 {
-    Self<CYCLE_BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CYCLE_BUTTON);
     return self.done_if(copy && copy->selected < self->count && choose_label(self, copy->selected));
 }
 ZL_PROJECT_METHOD("item-clone", Cycle_Button, "hook-choice", cycle_button_hook_choice, 0);
@@ -324,8 +319,7 @@ ZL_PROJECT_METHOD("item-clone", Color_Sel, "hook-action", color_sel_hook_action,
 
 extern "C" void *bar1d_hook_value_changed(const CTL_EVENT *event)
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     BAR1D *copy = self, *source = reinterpret_cast<BAR1D *>(copy->target);
     if (!g_has_superclass(source, Bar1d)) return self.done(nullptr);
     Held held_copy(copy), held_source(source);
@@ -346,8 +340,7 @@ ZL_PROJECT_METHOD("item-clone", Bar1d, "hook-value-changed", bar1d_hook_value_ch
 /// Gives the bar its button "E", or takes it away.
 extern "C" void *function_bar1d_set_edit_button(int on)
 {
-    Self<FUNCTION_BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FUNCTION_BAR1D);
     BUTTON *button = self->e_button;
     if (!button || bool(on) == bool(button->group)) return self.done();
     send(self, on ? "add-first-inter" : "remove-inter", button);
@@ -361,8 +354,7 @@ ZL_PROJECT_METHOD("item-clone", Function_Bar1d, "set-edit-button", function_bar1
 /// Gives the bar its button "E" if it has none, or takes it away.
 extern "C" void *function_bar1d_switch_edit_button_send()
 {
-    Self<FUNCTION_BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(FUNCTION_BAR1D);
     return self.done(send(self, "set-edit-button", self->e_button && !self->e_button->group));
 }
 ZL_PROJECT_METHOD("item-clone", Function_Bar1d, "switch-edit-button-send",
@@ -371,8 +363,7 @@ ZL_PROJECT_METHOD("item-clone", Function_Bar1d, "switch-edit-button-send",
 /// Unbinds the bar, or binds one without a variable to the main time.
 extern "C" void *bar1d_switch_var_send()
 {
-    Self<BAR1D> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BAR1D);
     if (self->vhdl && self->vhdl->value) return self.done(send(self, "set-variable", nullptr));
     return self.done(send(self, "set-var-and-type", &g_maintime, dfDouble));
 }
@@ -382,18 +373,16 @@ ZL_PROJECT_METHOD("item-clone", Bar1d, "switch-var-send", bar1d_switch_var_send,
 
 extern "C" void *button_clone_item()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     MANAGER *manager = send(Manager, "get-stdmgr");
-    ITEM *copy = manager ? send(manager, "clone-item", arg) : Reply(nullptr);
+    ITEM *copy = manager ? send(manager, "clone-item", arg) : nullptr;
     return self.done_if(copy && send(manager, "add-inter", copy));
 }
 ZL_PROJECT_METHOD("item-clone", Button, "clone-item", button_clone_item, 0);
 
 extern "C" void *button_send_macro()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     MANAGER *manager = send(Manager, "get-stdmgr");
     return self.done_if(manager && send(manager, "send-macro", arg));
 }

@@ -73,7 +73,7 @@ void show_own_editor()
         send(editor_layer, "remove-inter", old);
         send(standard_manager, "delete-item", old);
     }
-    ITEM *editor = marked_item ? send(marked_item, "get-editor") : Reply(nullptr);
+    ITEM *editor = marked_item ? send(marked_item, "get-editor") : nullptr;
     send(editor_layer, "set-pref-size", editor_layer->pref_size[0],
          1.25 + (editor ? editor->pref_size[1] : 0));
     if (editor) send(editor_layer, "add-inter", editor);
@@ -133,8 +133,7 @@ void take_out(ITEM *item, bool for_good)
 // The body of a command that buttons send to the class Manager.
 template <class Command> void *with_marked(Command command)
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, on_both);
     if (marked_item && standard_manager) command(marked_item);
     return self.done();
 }
@@ -220,8 +219,7 @@ void item_edit::lay_out_again(GROUP *group)
 /// Marks an item for the editor; NULL takes the mark away.
 extern "C" void *manager_mark_item(ITEM *item)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     mark_item(item);
     return self.done();
 }
@@ -250,8 +248,7 @@ ZL_PROJECT_METHOD("item-edit", Manager, "next-inter", manager_next_inter, 0);
 
 extern "C" void *manager_update_item_editor()
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, on_both);
     if (standard_manager) show_own_editor();
     return self.done();
 }
@@ -352,8 +349,7 @@ ZL_PROJECT_METHOD("item-edit", Manager, "c-show-item", manager_c_show_item, 0);
 
 extern "C" void *methlist_get_item_methods()
 {
-    Self<METHLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(METHLIST);
     if (!marked_item) return self.done();
     self->listed_class = self->object_class = marked_item->isa;
     return self.done(send(self, "get-methods"));
@@ -362,8 +358,7 @@ ZL_PROJECT_METHOD("item-edit", MethList, "get-item-methods", methlist_get_item_m
 
 extern "C" void *methlist_send_item_method()
 {
-    Self<METHLIST> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(METHLIST);
     if (self->result && marked_item) send_stored(marked_item, self->result);
     send(self, "remove-list");
     self->listed_class = nullptr;
@@ -384,8 +379,7 @@ ZL_PROJECT_METHOD("item-edit", Item, "print-item-tree-send", item_print_item_tre
 
 extern "C" void *group_print_item_tree_send()
 {
-    Self<GROUP> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GROUP);
     send(self, "^print-item-tree-send");
     for (ITEM *member : members(self)) send(member, "print-item-tree-send");
     return self.done();
@@ -395,8 +389,7 @@ ZL_PROJECT_METHOD("item-edit", Group, "print-item-tree-send", group_print_item_t
 // A selector's page that is not on show is found through its button.
 extern "C" void *button_print_item_tree_send()
 {
-    Self<BUTTON> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(BUTTON);
     send(self, "^print-item-tree-send");
     if (self->target && self->state == 1 && self->action &&
         strcmp(g_strip_method(self->action), "selector-action") == 0)
@@ -408,8 +401,7 @@ ZL_PROJECT_METHOD("item-edit", Button, "print-item-tree-send", button_print_item
 /// Prints the paths of all items in the window.
 extern "C" void *manager_print_item_tree_send()
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     for (LAYER *layer = self->menu; layer; layer = layer->above)
         send(layer, "print-item-tree-send");
     return self.done();
@@ -419,8 +411,7 @@ ZL_PROJECT_METHOD("item-edit", Manager, "print-item-tree-send", manager_print_it
 /// Prints the paths of all items in the window.
 extern "C" void *scene_print_item_tree_send()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     return self.done_if(standard_manager && send(standard_manager, "print-item-tree-send"));
 }
 ZL_PROJECT_METHOD("item-edit", Scene, "print-item-tree-send", scene_print_item_tree_send, 0);
@@ -429,16 +420,14 @@ ZL_PROJECT_METHOD("item-edit", Scene, "print-item-tree-send", scene_print_item_t
 
 extern "C" void *project_item_edit_init(int)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     take_over_manager();
     return self.done();
 }
 
 extern "C" void *project_item_edit_exit()
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     item_editor = 0;
     mark_item(nullptr);
     give_manager_back();

@@ -74,7 +74,7 @@ LAYER *print_area(const MANAGER *manager)
 bool record(MANAGER *manager, const Edges &edges, const char *path)
 {
     CONTROLDEVICE *host = control_device();
-    CONTROLPS *tee = host ? send(ControlPS, "new-instance", path) : Reply(nullptr);
+    CONTROLPS *tee = host ? send(ControlPS, "new-instance", path) : nullptr;
     if (!tee) return false;
     const double width = manager->menu->constr_size[0], height = manager->menu->constr_size[1];
     const double left = std::max(edges.left, 0.0), right = std::min(edges.right, width);
@@ -165,8 +165,7 @@ bool mark_with(MANAGER *manager, CTL_EVENT *event)
 
 void *editing_cause_action(CTL_EVENT *event)
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     if (!event) return self.done(send_stored(self, "old-cause-action", event));
     if (!event->layer) event->layer = send(self, "get-layer", event->x, event->y);
     if (event->type == EV_CTLKEY && key_ps_interface) {
@@ -188,8 +187,7 @@ void *editing_cause_action(CTL_EVENT *event)
 
 void *editing_check_refresh()
 {
-    Self<MANAGER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(MANAGER);
     CONTROLDEVICE *device = control_device();
     if (!device) return self.done();
     const bool two_buffers = has_two_buffers(device);
@@ -240,8 +238,7 @@ const struct {
 // The body of a command that buttons send to the class.
 template <class Command> void *with_manager(Command command)
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, on_both);
     return self.done_if(standard_manager && standard_manager->menu && command(standard_manager));
 }
 
@@ -271,8 +268,7 @@ void item_edit::give_manager_back()
 /// Draws the yellow frame around the marked item.
 extern "C" void *item_draw_line()
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     CONTROLDEVICE *device = control_device();
     if (!device) return self.fail("item_draw_line: no ctldev");
     draw_outline(device, YELLOW_COLOR, Edges(self));
@@ -282,8 +278,7 @@ ZL_PROJECT_METHOD("item-edit", Item, "draw-line", item_draw_line, 0);
 
 extern "C" void *layer_draw_frame()
 {
-    Self<LAYER> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(LAYER);
     CONTROLDEVICE *device = control_device();
     if (!device) return self.fail("layer_draw_frame: no ctldev");
     const Edges outer(self);

@@ -296,8 +296,7 @@ template <class Record> struct Lines {
 
     void *write(int skip, const Source &out, int with_creation, const char *type) const
     {
-        Self<Record> self(on_instance);
-        if (!self) return self.refuse();
+        ZL_RECEIVER(Record);
         if (skip) return self.done();
         if (!out.file || !out.indent || !out.variable || !type)
             return self.fail("c-show: NULL argument");
@@ -353,8 +352,7 @@ C_SHOW(Scrollbar, scrollbar_c_show,
 /// whole program. Returns NULL when that file could not be written.
 extern "C" void *item_c_show_send()
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     write_item(self, stdout);
     fflush(stdout);
     ReplacedFile file("items.c");
@@ -376,8 +374,7 @@ ZL_PROJECT_METHOD("item-edit", Item, "c-show-send", item_c_show_send, 0);
 // The user has marked the track, and means the bar.
 extern "C" void *pureruler_c_show_send()
 {
-    Self<ITEM> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(ITEM);
     return self.done_if(!self->group || send(self->group, "c-show-send"));
 }
 ZL_PROJECT_METHOD("item-edit", PureRuler, "c-show-send", pureruler_c_show_send, 0);

@@ -70,8 +70,7 @@ template <int mode> void *tell_device()
 
 extern "C" void *clipogl_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     GRAPHICDEVICE *device = graphic_device();
     if (!device) return self.done(nullptr);
     OGL_CLIPPLANE answer = {}; // its first int
@@ -97,8 +96,7 @@ ZL_PROJECT_METHOD("clipogl", ClipOgl, "new-instance", clipogl_new_instance, 0);
 // The controls turn to the plane that the ruler has chosen.
 extern "C" void *clipogl_actplane_changed()
 {
-    Self<CLIPOGL> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLIPOGL);
     OGL_CLIPPLANE &plane = current_plane(self);
     const std::pair<const char *, void *> variables[] = {
         {"cb-enabled", &plane.on}, {"cb-fixed", &plane.fixed}, {"i-normalx", &plane.a},
@@ -114,8 +112,7 @@ ZL_PROJECT_METHOD("clipogl", ClipOgl, "actplane-changed", clipogl_actplane_chang
 
 extern "C" void *project_clipogl_init(int)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     if (open_tool_layer(project_layer, ClipOgl, "clip-editor")) return self.done();
     g_errorbox("Cannot add project", __FILE__, __LINE__, "project_layer");
     return self.done(nullptr);
@@ -123,8 +120,7 @@ extern "C" void *project_clipogl_init(int)
 
 extern "C" void *project_clipogl_exit()
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     close_tool_layer(project_layer);
     return self.done();
 }
@@ -145,9 +141,9 @@ ZL_PROJECT("clipogl", project_clipogl_setup, offered)
     /// The layer that edits the clip planes of the graphic device. They cut everything that it
     /// draws, and stay as they are when the layer is gone.
     project.new_class(Layer, ClipOgl, "ClipOgl", sizeof(CLIPOGL));
-    project.method(ClipOgl, "plane-changed", tell_device<G_MODE_SET>, 0);
-    project.method(ClipOgl, "plane-enabled", tell_device<G_MODE_SWITCH_PLANE>, 0);
-    project.method(ClipOgl, "plane-fixed", tell_device<G_MODE_FIX_PLANE>, 0);
+    project.method(ClipOgl, "plane-changed", method_entry<tell_device<G_MODE_SET>>, 0);
+    project.method(ClipOgl, "plane-enabled", method_entry<tell_device<G_MODE_SWITCH_PLANE>>, 0);
+    project.method(ClipOgl, "plane-fixed", method_entry<tell_device<G_MODE_FIX_PLANE>>, 0);
     project.on_init("clipogl-init", project_clipogl_init);
     project.on_exit("clipogl-exit", project_clipogl_exit);
     project.on_add("clipogl-add", project_clipogl_add);

@@ -156,8 +156,7 @@ void add_menus(Editor *editor, CONTROLDEVICE *device)
 
 void *change_color(int attribute, VEC4 Editor::*color)
 {
-    Self<Editor> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Editor);
     GRAPHICDEVICE *device = texture_of(self->handle) ? graphic_device() : nullptr;
     if (device) device->texture_attribute(G_MODE_SET, attribute, self->handle, (*self).*color);
     return self.done();
@@ -204,8 +203,7 @@ void draw_rectangle(GRAPHICDEVICE *dev, const Editor *editor, const TEXTURE_ENTR
 /// Displays the texture that the texture editor shows, in place of the receiver.
 extern "C" void *root_texture_editor_disp()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     GRAPHICDEVICE *dev = graphic_device();
     if (!dev || !displayed) return self.done(nullptr);
     SavedAttribute lit(dev, G_LIGHT_MODEL, displayed->options & TEXEDIT_LIGHT ? 1 : 0);
@@ -228,8 +226,7 @@ ZL_PROJECT_METHOD("texedit", Root, "texture-editor-disp", root_texture_editor_di
 
 extern "C" void *texture_editor_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     CONTROLDEVICE *device = control_device();
     if (!device) return self.fail("texture_editor_new_instance: no control device");
     Editor *editor = send(self, "^new-instance", name);
@@ -253,8 +250,7 @@ ZL_PROJECT_METHOD("texedit", Texture_Editor, "new-instance", texture_editor_new_
 
 extern "C" void *texture_editor_free()
 {
-    Self<Editor> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Editor);
     if (self->options & TEXEDIT_DISPLAY && standard_manager) {
         send(standard_manager, "set-display-method", "display");
         send(standard_manager, "set-graphic-redraw", 1);
@@ -273,8 +269,7 @@ ZL_PROJECT_METHOD("texedit", Texture_Editor, "free", texture_editor_free, 0);
 /// Shows the texture with this handle, or none when there is no such texture.
 extern "C" void *texture_editor_set_object(int handle)
 {
-    Self<Editor> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Editor);
     const TEXTURE_ENTRY *texture = texture_of(handle);
     self->handle = self->last_handle = texture ? handle : -1;
     watch(displayed, self);
@@ -292,8 +287,7 @@ ZL_PROJECT_METHOD("texedit", Texture_Editor, "set-object", texture_editor_set_ob
 
 extern "C" void *texture_editor_handle_changed(ITEM *item)
 {
-    Self<Editor> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Editor);
     const std::string name = item ? item->name : "";
     int handle = self->handle;
     if (name == "b-prev") handle = g_texture_prev_handle(std::max(handle, 0));
@@ -305,8 +299,7 @@ ZL_PROJECT_METHOD("texedit", Texture_Editor, "handle-changed", texture_editor_ha
 /// Removes the texture on show from the device, and shows the next one.
 extern "C" void *texture_editor_kill()
 {
-    Self<Editor> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Editor);
     GRAPHICDEVICE *device = graphic_device();
     if (!device) return self.done(nullptr);
     if (texture_of(self->handle)) device->remove_texture(self->handle);
@@ -321,8 +314,7 @@ ZL_PROJECT_METHOD("texedit", Texture_Editor, "kill", texture_editor_kill, 0);
 // When the user switches the box of the shown menu off, that menu stays.
 extern "C" void *texture_editor_menu_changed()
 {
-    Self<Editor> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Editor);
     int index = self->menu_choice ? 0 : std::max(self->shown_menu, 0);
     while (index < menu_count - 1 && 1 << index < self->menu_choice) index++;
     self->menu_choice = 1 << index;
@@ -337,8 +329,7 @@ ZL_PROJECT_METHOD("texedit", Texture_Editor, "menu-changed", texture_editor_menu
 // While the texture is displayed, a step to another one draws the picture again.
 extern "C" void *texture_editor_options()
 {
-    Self<Editor> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Editor);
     if (!standard_manager) return self.fail("texture_editor_options: no manager");
     const bool displays = self->options & TEXEDIT_DISPLAY;
     send(standard_manager, "set-display-method", displays ? display_method : "display");
@@ -350,8 +341,7 @@ ZL_PROJECT_METHOD("texedit", Texture_Editor, "options", texture_editor_options, 
 
 extern "C" void *texture_editor_flags_changed()
 {
-    Self<Editor> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Editor);
     watch(displayed, self);
     return self.done();
 }
@@ -368,8 +358,7 @@ ZL_PROJECT_METHOD("texedit", Texture_Editor, "patch-color-changed",
 
 extern "C" void *texture_editor_handle_cycle_buttons(int value, ITEM *item)
 {
-    Self<Editor> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Editor);
     GRAPHICDEVICE *device = g_graphicdevice_internal_get_current();
     if (!device) return self.fail("?NO GRDEV ERROR");
     const int attribute = item ? attribute_of_button(item->name) : -1;
@@ -382,8 +371,7 @@ ZL_PROJECT_METHOD("texedit", Texture_Editor, "handle-cycle-buttons",
 
 extern "C" void *texture_editor_matrix_changed()
 {
-    Self<Editor> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Editor);
     TEXTURE_ENTRY *texture = texture_of(self->handle);
     if (!texture) return self.done();
     for (const VEC4 &row : self->texture_matrix)
@@ -411,8 +399,7 @@ ZL_PROJECT_METHOD("texedit", Texture_Editor, "env-color-changed", texture_editor
 /// The device sends its textures anew when they are drawn next.
 extern "C" void *texture_editor_outdate_textures()
 {
-    Self<Editor> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Editor);
     g_texture_current_handle = -1;
     return self.done();
 }
@@ -422,8 +409,7 @@ ZL_PROJECT_METHOD("texedit", Texture_Editor, "outdate-textures", texture_editor_
 /// Writes the texture on show to the file texdump.asc, as an array in C.
 extern "C" void *texture_editor_dump_texture_data()
 {
-    Self<Editor> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(Editor);
     return self.done_if(dump_texture(self->handle));
 }
 ZL_PROJECT_METHOD("texedit", Texture_Editor, "dump-texture-data", texture_editor_dump_texture_data,
@@ -433,15 +419,13 @@ ZL_PROJECT_METHOD("texedit", Texture_Editor, "dump-texture-data", texture_editor
 
 extern "C" void *project_texedit_init(int)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     return self.done_if(open_tool_layer(project_layer, Texture_Editor, "texture-editor"));
 }
 
 extern "C" void *project_texedit_exit()
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     close_tool_layer(project_layer);
     return self.done();
 }

@@ -222,7 +222,7 @@ void add_field(GROUP *menu, const std::string &name, const char *help, double x,
 ITEM *find_in_field(GROUP *menu, const std::string &field, const std::string &name)
 {
     GROUP *group = send(menu, "get-entry-by-name", ("g-" + field).c_str(), 0);
-    return group ? send(group, "get-entry-by-name", name.c_str(), 0) : Reply(nullptr);
+    return group ? send(group, "get-entry-by-name", name.c_str(), 0) : nullptr;
 }
 
 std::string button_name(const ChoiceField &field)

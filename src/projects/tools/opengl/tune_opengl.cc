@@ -283,8 +283,7 @@ void close(TUNEOGL *dialog, const Gizmo &gizmo)
 
 template <int index> void *open_gizmo()
 {
-    Self<TUNEOGL> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TUNEOGL);
     if (!has_context()) return self.done(nullptr);
     const Gizmo &kind = gizmo(index);
     LAYER *&layer = (*self).*kind.layer;
@@ -302,8 +301,7 @@ template <int index> void *open_gizmo()
 
 template <int index> void *refresh_gizmo()
 {
-    Self<TUNEOGL> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TUNEOGL);
     if (!has_context()) return self.done(nullptr);
     refresh(self, gizmo(index));
     return self.done();
@@ -311,8 +309,7 @@ template <int index> void *refresh_gizmo()
 
 template <int index> void *close_gizmo()
 {
-    Self<TUNEOGL> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TUNEOGL);
     close(self, gizmo(index));
     return self.done();
 }
@@ -322,9 +319,9 @@ template <int index> void add_gizmo_methods(ProjectSetup &project)
     static const std::string open = "open-" + gizmo(index).kind + "-l",
                              refresh = "refresh-" + gizmo(index).kind + "-l",
                              close = "close-" + gizmo(index).kind + "-l";
-    project.method(TuneOgl, open.c_str(), open_gizmo<index>, 0);
-    project.method(TuneOgl, refresh.c_str(), refresh_gizmo<index>, 0);
-    project.method(TuneOgl, close.c_str(), close_gizmo<index>, 0);
+    project.method(TuneOgl, open.c_str(), method_entry<open_gizmo<index>>, 0);
+    project.method(TuneOgl, refresh.c_str(), method_entry<refresh_gizmo<index>>, 0);
+    project.method(TuneOgl, close.c_str(), method_entry<close_gizmo<index>>, 0);
 }
 
 } // namespace
@@ -333,8 +330,7 @@ template <int index> void add_gizmo_methods(ProjectSetup &project)
 
 extern "C" void *tuneogl_new_instance(const char *name)
 {
-    Self<CLASS> self(on_class);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(CLASS, on_class);
     TUNEOGL *dialog = send(self, "^new-instance", name);
     if (!dialog) return self.done(nullptr);
     send(dialog, "set-pref-size", 8.0, 7.25);
@@ -352,8 +348,7 @@ ZL_PROJECT_METHOD("tuneogl", TuneOgl, "new-instance", tuneogl_new_instance, 0);
 
 extern "C" void *tuneogl_free()
 {
-    Self<TUNEOGL> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TUNEOGL);
     for (int index : {line, zbuffer, color, info}) close(self, gizmo(index));
     return self.done(send(self, "^free"));
 }
@@ -363,8 +358,7 @@ ZL_PROJECT_METHOD("tuneogl", TuneOgl, "free", tuneogl_free, 0);
 
 extern "C" void *tuneogl_handle_line_l(intptr_t value)
 {
-    Self<TUNEOGL> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TUNEOGL);
     if (!has_context()) return self.done(nullptr);
     if (value >= GL_DONT_CARE && value <= GL_NICEST) self->line_smooth_hint = int(value);
     if (self->line_width > 0) glLineWidth(float(self->line_width));
@@ -379,8 +373,7 @@ ZL_PROJECT_METHOD("tuneogl", TuneOgl, "handle-line-l", tuneogl_handle_line_l, 0)
 
 extern "C" void *tuneogl_handle_zbuffer_l(intptr_t value, const ITEM *item)
 {
-    Self<TUNEOGL> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(TUNEOGL);
     if (!has_context()) return self.done(nullptr);
     if (value >= GL_NEVER && value <= GL_ALWAYS && item) {
         if (strcmp(item->name, "cb-zbuffer-func") == 0) self->depth_function = int(value);
@@ -401,15 +394,13 @@ ZL_PROJECT_METHOD("tuneogl", TuneOgl, "handle-zbuffer-l", tuneogl_handle_zbuffer
 
 extern "C" void *project_tuneogl_init(int)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     return self.done_if(open_tool_layer(project_layer, TuneOgl, "tuneogl"));
 }
 
 extern "C" void *project_tuneogl_exit()
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     close_tool_layer(project_layer);
     return self.done();
 }
@@ -431,7 +422,7 @@ ZL_PROJECT("tuneogl", project_tuneogl_setup, offered)
     add_gizmo_methods<zbuffer>(project);
     add_gizmo_methods<color>(project);
     add_gizmo_methods<info>(project);
-    project.method(TuneOgl, "handle-color-l", refresh_gizmo<color>, 0);
+    project.method(TuneOgl, "handle-color-l", method_entry<refresh_gizmo<color>>, 0);
     project.on_init("tuneogl-init", project_tuneogl_init);
     project.on_exit("tuneogl-exit", project_tuneogl_exit);
     project.on_add("tuneogl-add", project_tuneogl_add);

@@ -196,16 +196,14 @@ void fill_panel(GRAPHICDEVICE *dev, Selection &s)
 
 void *changed(bool is_y)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     if (selection) selection->y_changed_last = is_y;
     return self.done(send(self, "recalc-frame"));
 }
 
 void *ended(bool is_cancelled)
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     if (!selection) return self.done();
     selection->running = 0;
     selection->cancelled = is_cancelled;
@@ -219,14 +217,13 @@ void *ended(bool is_cancelled)
 extern "C" void *graphicdevice_select_region(double *xmin, double *ymin, double *xmax, double *ymax,
                                              int flags)
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     MANAGER *manager = send(Manager, "get-stdmgr");
     if (!manager) return self.fail("graphicdevice-select-region: no manager");
     if (!xmin || !ymin || !xmax || !ymax)
         return self.fail("graphicdevice-select-region: NULL argument");
     if (selection) return self.fail("graphicdevice-select-region: a selection is open already");
-    Held held(static_cast<GRAPHICDEVICE *>(self));
+    Held held(self);
     Selection s = {{xmin, xmax}, {ymin, ymax}};
     if (flags & 1 && s.x.extent() != 0) s.aspect = std::abs(s.y.extent() / s.x.extent());
     selection = &s;
@@ -255,8 +252,7 @@ ZL_PROJECT_METHOD("rgbvideo", GraphicDevice, "select-region", graphicdevice_sele
 /// object is drawn once, if the device can keep its picture.
 extern "C" void *root_region_disp()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     GRAPHICDEVICE *dev = graphic_device();
     if (!dev || !selection) return self.done(nullptr);
     Selection &s = *selection;
@@ -274,8 +270,7 @@ ZL_PROJECT_METHOD("rgbvideo", Root, "region-disp", root_region_disp, 0);
 /// long to draw. NULL when no selection is open.
 extern "C" void *graphicdevice_redraw_frame()
 {
-    Self<GRAPHICDEVICE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(GRAPHICDEVICE);
     if (!selection) return self.done(nullptr);
     follow_rulers();
     send(standard_manager, "low-display-quality");
@@ -290,8 +285,7 @@ ZL_PROJECT_METHOD("rgbvideo", GraphicDevice, "redraw-frame", graphicdevice_redra
 
 extern "C" void *ruler_recalc_frame()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     follow_rulers();
     return self.done();
 }

@@ -211,8 +211,7 @@ void add_geometry(GROUP *panel)
 
 void *project_rgbvideo_init(int)
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     if (g_batch_mode) return self.done();
     MANAGER *manager = send(Manager, "get-stdmgr");
     GRAPHICDEVICE *dev = graphic_device();
@@ -231,8 +230,7 @@ void *project_rgbvideo_init(int)
 
 void *project_rgbvideo_exit()
 {
-    Self<PROJECT> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(PROJECT);
     if (!film.panel) return self.done();
     if (standard_manager) send(standard_manager, "remove-inter", film.panel);
     send(film.panel, "delete");
@@ -260,8 +258,7 @@ void *project_rgbvideo_add()
 /// each has been drawn; with `tiled` before, to draw it by itself. NULL when there are no frames.
 extern "C" void *root_play_zolpa_fwd(void (*frame)(), int tiled)
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, on_both);
     return self.done_if(play(film.start_time, film.end_time, frame, tiled));
 }
 ZL_PROJECT_METHOD("rgbvideo", Root, "play-zolpa-fwd", root_play_zolpa_fwd, 0);
@@ -269,8 +266,7 @@ ZL_PROJECT_METHOD("rgbvideo", Root, "play-zolpa-fwd", root_play_zolpa_fwd, 0);
 /// Like "play-zolpa-fwd", but from the end to the start.
 extern "C" void *root_play_zolpa_bwd(void (*frame)(), int tiled)
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, on_both);
     return self.done_if(play(film.end_time, film.start_time, frame, tiled));
 }
 ZL_PROJECT_METHOD("rgbvideo", Root, "play-zolpa-bwd", root_play_zolpa_bwd, 0);
@@ -280,8 +276,7 @@ ZL_PROJECT_METHOD("rgbvideo", Root, "play-zolpa-bwd", root_play_zolpa_bwd, 0);
 /// Writes what the manager shows as one image, as g_savescreen says. NULL when it is not written.
 extern "C" void *button_save_one_frame()
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, on_both);
     Capture capture(send(Manager, "get-stdmgr"), Capture::still);
     return self.done_if(capture && capture.draw_and_save());
 }
@@ -314,8 +309,7 @@ ZL_PROJECT_METHOD("rgbvideo", Button, "test-recording-bwd-rgb", button_test_reco
 /// Lets the user choose the part of the window that is recorded.
 extern "C" void *button_select_area()
 {
-    Self<INSTANCE> self(on_both);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE, on_both);
     GRAPHICDEVICE *dev = graphic_device();
     if (!dev) return self.fail("cannot get standard graphic device");
     Area area = effective_area();
@@ -333,8 +327,7 @@ ZL_PROJECT_METHOD("rgbvideo", Button, "select-area", button_select_area, 0);
 
 extern "C" void *ruler_no_frames_timecode()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     const int frames = g_video_parameters.frames = film.frames,
               seconds = frames / frames_per_second;
     send(self, "set-label",
@@ -347,8 +340,7 @@ ZL_PROJECT_METHOD("rgbvideo", Ruler, "no-frames-timecode", ruler_no_frames_timec
 
 extern "C" void *ruler_set_maintime()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     pass_main_time_on();
     return self.done();
 }
@@ -357,8 +349,7 @@ ZL_PROJECT_METHOD("rgbvideo", Ruler, "set-maintime", ruler_set_maintime, 0);
 // The rulers of start and end are each other's targets.
 extern "C" void *ruler_set_video_start_time()
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     if (self->target) send(self->target, "set-min-max", film.start_time, no_limit);
     return self.done();
 }
@@ -366,8 +357,7 @@ ZL_PROJECT_METHOD("rgbvideo", Ruler, "set-video-start-time", ruler_set_video_sta
 
 extern "C" void *ruler_set_video_end_time()
 {
-    Self<INTERACTIVE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INTERACTIVE);
     if (self->target) send(self->target, "set-min-max", -no_limit, film.end_time);
     return self.done();
 }
@@ -375,8 +365,7 @@ ZL_PROJECT_METHOD("rgbvideo", Ruler, "set-video-end-time", ruler_set_video_end_t
 
 extern "C" void *ruler_new_linewidth()
 {
-    Self<INSTANCE> self(on_instance);
-    if (!self) return self.refuse();
+    ZL_RECEIVER(INSTANCE);
     g_savescreen_set_linewidth(g_savescreen.linewidth, 0);
     return self.done();
 }
