@@ -10,6 +10,7 @@ namespace zl
 std::string quoted(const std::string &text);
 
 // Puts the words into the places of "%s", in their order. "%%" stands for '%'. A place may stand
-// within quotes.
+// within quotes and in "$( )". The words themselves stand in variables in front of the command, so
+// that the shell takes nothing in them for a part of it.
 std::string fill_command(const std::string &command, const std::vector<std::string> &words);
 } // namespace zl

@@ -95,7 +95,7 @@ TEST_F(PackedFile, ClientsAddFiltersOfTheirOwn)
 {
     // The plain bytes first, the packed file second, and places within quotes.
     g_set_filter_commands("turn", "tr a b < %s > '%s'", "exec tr b a < %s > \"%s\"",
-                          "head -c 1 '%s' | grep -q b", 2);
+                          "test \"$(head -c 1 %s)\" = b", 2);
     char name[10];
     g_query_pack_filter(name, sizeof name);
     EXPECT_STREQ(name, "turn");
