@@ -55,12 +55,12 @@ public:
     {
         return !(*this == other);
     }
-    template <class Other>
+    template <class Other, class = std::enable_if_t<!std::is_same_v<Other, Reply>>>
     friend auto operator==(const Other &other, const Reply &reply) -> decltype(reply == other)
     {
         return reply == other;
     }
-    template <class Other>
+    template <class Other, class = std::enable_if_t<!std::is_same_v<Other, Reply>>>
     friend auto operator!=(const Other &other, const Reply &reply) -> decltype(reply == other)
     {
         return !(reply == other);
