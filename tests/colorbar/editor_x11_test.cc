@@ -1,8 +1,10 @@
 // The editor of a colour bar, used with a real mouse, and the bar in the graphic window.
 #include "colorbar/colors.hh"
 #include "devices/common/device_state.hh"
+#include "kernel/system/text.hh"
 #include "manager/items/members.hh"
-#include "widgets/real_mouse.hh"
+#include "manager/standard.hh"
+#include "real_user.hh"
 
 using namespace zl;
 using namespace zl::test;
@@ -10,7 +12,7 @@ using namespace zl::test;
 namespace
 {
 
-class BarEditor : public RealMouse
+class BarEditor : public testing::Test
 {
 protected:
     BarEditor()
@@ -37,7 +39,7 @@ protected:
         send(panel, "remove");
     }
 
-    void click(void *item) { act(at(item) + " click 1"); }
+    void click(void *item) { user.act(at(item) + "click 1"); }
     static ITEM *find(void *layer, const char *name)
     {
         return send(layer, "get-entry-by-name", name, 9);
@@ -89,6 +91,8 @@ protected:
         look_at(as_group(layer), name);
     }
 
+    MANAGER *manager = send(Manager, "get-stdmgr");
+    RealUser user;
     Bar bar;
     LAYER *panel;
 };
@@ -102,10 +106,11 @@ TEST_F(BarEditor, AnEntryMadeWithTheMouseColoursThePicture)
     EXPECT_TRUE(same(drawn(0.375), {0, 1, 0.5}, 0.05));
     click(find(bar->modify_layer, "modules"));
     auto *table = reinterpret_cast<CBMXCI *>(bar->module);
-    act(at(table->editor->pure, 0.3) + " click 3");
-    act(at(table->editor->pure, 0.3) + " mousedown 1" + at(table->editor->pure, 0.39) +
-        " mouseup 1");
-    for (int channel : {0, 2}) act(at(table->color_sel->shown[channel]->pure, 0.97) + " click 1");
+    user.act(at(table->editor->pure, 0.3) + "click 3");
+    user.act(at(table->editor->pure, 0.3) + "mousedown 1 " + at(table->editor->pure, 0.39) +
+             "mouseup 1");
+    for (int channel : {0, 2})
+        user.act(at(table->color_sel->shown[channel]->pure, 0.97) + "click 1");
     save_picture("edited", "zolpaControl");
 
     ASSERT_EQ(table->icolor_count, 6);
@@ -118,7 +123,7 @@ TEST_F(BarEditor, EveryItemHasAPlace)
 {
     look_at(bar->modify_layer, "main");
     click(find(bar->modify_layer, "values"));
-    act(at(bar->values_editor->pure, 0.3) + " click 3");
+    user.act(at(bar->values_editor->pure, 0.3) + "click 3");
     look_at(bar->values_layer, "values");
     send(bar, "change-module");
     for (int mode = 1; mode < bar->module_choice->count; mode++) {

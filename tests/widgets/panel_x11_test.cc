@@ -1,17 +1,12 @@
-// A panel with buttons of every kind, used with a real mouse. With ZL_TEST_PICTURES=FOLDER in the
-// environment it leaves pictures of what the user sees.
+// A panel with buttons of every kind, used with a real mouse.
 #include <gtest/gtest.h>
 
-#include <X11/Xlib.h>
-#include <cstdlib>
-
 #include "kernel/objects/class.hh"
-#include "kernel/system/text.hh"
-#include "manager/control/ctl_x11.hh"
-#include "zolpa/manager/manager.h"
+#include "real_user.hh"
 #include "zolpa/widgets.h"
 
 using namespace zl;
+using namespace zl::test;
 
 struct CLIENT {
     INSTANCE_FIELDS
@@ -50,7 +45,7 @@ protected:
     ~WidgetPanel() override
     {
         send(layer, "remove");
-        pump();
+        user.serve();
         send(client, "delete");
     }
 
@@ -97,45 +92,9 @@ protected:
         return make_page("colours", color);
     }
 
-    // Handles what has come, and what comes during some seconds.
-    void pump(double seconds = 0)
-    {
-        XSync(current_ctl_info_x11->display, False);
-        const unsigned start = g_time_usec();
-        CTL_EVENT event;
-        do {
-            manager->control->handle_events(&event, 0);
-            g_manager_dispatch_event(manager, &event);
-            send(manager, "check-refresh");
-        } while (event.type & ~EV_HELD || g_time_usec() - start < seconds * 1e6);
-    }
+    void click(void *item) { user.act(at(item) + "click 1"); }
 
-    std::string to(void *item, double dx = 0, double dy = 0) const
-    {
-        double left, bottom, right, top;
-        int state, x, y;
-        g_get_abs_pos(static_cast<ITEM *>(item), &left, &bottom, &right, &top, &state);
-        const CTL_INFO_X11 &info = *current_ctl_info_x11;
-        Window child;
-        XTranslateCoordinates(info.display, info.window, DefaultRootWindow(info.display), 0, 0, &x,
-                              &y, &child);
-        return format("mousemove %d %d ", x + int(((left + right) / 2 + dx) * info.scale_x),
-                      y + int(((top + bottom) / 2 + dy) * info.scale_y));
-    }
-    void user(const std::string &actions)
-    {
-        EXPECT_EQ(system(("xdotool " + actions).c_str()), 0) << actions;
-        pump();
-    }
-    void click(void *item) { user(to(item) + "click 1"); }
-
-    void picture(const char *name)
-    {
-        const char *folder = getenv("ZL_TEST_PICTURES");
-        if (!folder) return;
-        EXPECT_EQ(system(format("import -window root %s/%s.png", folder, name).c_str()), 0);
-    }
-
+    RealUser user;
     MANAGER *manager;
     LAYER *layer;
     CLIENT *client;
@@ -178,8 +137,8 @@ TEST_F(WidgetPanel, EveryClickReachesTheClient)
     const char *text = "A text without one that is too long for its line";
     add<TEXTMESSAGE>(send(StaticText, "new-instance", "text", text), 10);
     send(manager, "add-layer", layer);
-    pump();
-    picture("panel");
+    user.serve();
+    save_picture("panel");
 
     click(button);
     EXPECT_EQ(client->clicks, 1);
@@ -194,17 +153,17 @@ TEST_F(WidgetPanel, EveryClickReachesTheClient)
     click(colors);
     EXPECT_EQ(colors->active, INACTIVE);
 
-    user(to(arrow) + "mousedown 1");
-    pump(0.8);
-    picture("held");
-    EXPECT_GT(client->clicks, 3) << "repeated";
-    user("mouseup 1");
+    user.then([&] { xdotool(at(arrow) + "mousedown 1"); });
+    user.when([&] { return client->clicks > 3; }, // it repeats
+              [] { save_picture("held"), xdotool("mouseup 1"); });
+    user.serve();
 
-    user(to(combo) + "mousedown 1");
-    user(to(combo, 0, 1) + to(combo, 0, 2.2));
-    picture("list");
-    user("mouseup 1");
+    // The list opens with the first label under the pointer.
+    user.act(at(combo) + "mousedown 1");
+    user.act("mousemove_relative 0 28 mousemove_relative 0 34");
+    save_picture("list");
+    user.act("mouseup 1");
     EXPECT_EQ(client->mode, 2);
-    user("mousemove 10 10");
-    picture("used");
+    user.act("mousemove 10 10");
+    save_picture("used");
 }

@@ -12,6 +12,7 @@
 
 #include "devices/opengl/ogl.hh"
 #include "kernel/objects/class.hh"
+#include "real_user.hh"
 #include "zolpa/devices/readdisplay.h"
 
 using namespace zl;
@@ -175,7 +176,7 @@ TEST_P(GraphicWindow, ALongDrawingIsInterruptedWithTheMiddleButton)
     EXPECT_EQ(dev->user_break(), 1) << "not in abort mode";
     send(dev, "set-abort-mode", 1);
     EXPECT_EQ(dev->user_break(), 0);
-    ASSERT_EQ(system("xdotool mousemove 100 100 click 1 click 2"), 0);
+    test::xdotool("mousemove 100 100 click 1 click 2");
     draw_frame(red);
     EXPECT_EQ(dev->user_break(), 1);
     send(dev, "set-abort-mode", 0);

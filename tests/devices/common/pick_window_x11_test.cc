@@ -8,6 +8,7 @@
 #include "devices/recording_device.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/system/text.hh"
+#include "real_user.hh"
 #include "zolpa/devices/picking.h"
 #include "zolpa/devices/vislist.h"
 
@@ -35,7 +36,7 @@ template <class Wait> Answer pick(Window window, const std::string &action, Wait
         else if (action == "destroy")
             XDestroyWindow(own, window);
         else
-            EXPECT_EQ(system(("xdotool " + action).c_str()), 0);
+            xdotool(action);
         XCloseDisplay(own);
     });
     Answer answer;

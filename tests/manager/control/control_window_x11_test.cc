@@ -14,8 +14,10 @@
 #include "kernel/system/text.hh"
 #include "manager/control/ctl_x11.hh"
 #include "printed.hh"
+#include "real_user.hh"
 
 using namespace zl;
+using zl::test::xdotool;
 
 namespace
 {
@@ -88,15 +90,10 @@ void skip_events()
     while (dev->handle_events(&event, 0) && event.type != EV_NONE) grect_list_free(event.rects);
 }
 
-void user(const std::string &actions)
-{
-    ASSERT_EQ(system(("xdotool " + actions).c_str()), 0);
-}
-
 // Moves the pointer to a pixel of the control window.
 void point_at(int x, int y)
 {
-    user(format("mousemove --window %lu %d %d", window(), x, y));
+    xdotool(format("mousemove --window %lu %d %d", window(), x, y));
 }
 
 class ControlWindow : public testing::Test
@@ -144,14 +141,14 @@ TEST_F(ControlWindow, DrawsInsideItsClipRectanglesUpToTheLastPixel)
 
 TEST_F(ControlWindow, TellsWhatTheUserTypes)
 {
-    user("key a ctrl+a F1 shift+Tab Return shift+b alt+x");
+    xdotool("key a ctrl+a F1 shift+Tab Return shift+b alt+x");
     EXPECT_EQ(next_events(7),
               (Strings{"'a'", "'A' +4", "key 14", "key 3 +1", "key 0", "'B' +1", "'x' +8"}));
 }
 
 TEST_F(ControlWindow, FollowsTheMouseWhileAButtonIsHeld)
 {
-    user("mousedown 1");
+    xdotool("mousedown 1");
     EXPECT_EQ(next_events(1), Strings{"press 256"});
     for (int i = 0; i < 2; i++) {
         CTL_EVENT tick = next_event();
@@ -161,9 +158,9 @@ TEST_F(ControlWindow, FollowsTheMouseWhileAButtonIsHeld)
         EXPECT_EQ(tick.x, 1);
         EXPECT_EQ(tick.y, 2);
     }
-    user("mousemove_relative 20 10 mousemove_relative 8 18");
+    xdotool("mousemove_relative 20 10 mousemove_relative 8 18");
     EXPECT_EQ(next_events(1), Strings{"drag 256 (1, 1)"}); // both ways at once
-    user("mousedown 3 mouseup 1 mouseup 3");
+    xdotool("mousedown 3 mouseup 1 mouseup 3");
     EXPECT_EQ(next_events(3), (Strings{"press 1024", "release 256 (0, 0)", "release 1024 (0, 0)"}));
     EXPECT_EQ(dev->menu_button(), 0);
 }
@@ -171,9 +168,9 @@ TEST_F(ControlWindow, FollowsTheMouseWhileAButtonIsHeld)
 // Somebody else took the release off the queue.
 TEST_F(ControlWindow, NoButtonIsHeldForEver)
 {
-    user("mousedown 1");
+    xdotool("mousedown 1");
     EXPECT_EQ(next_events(1), Strings{"press 256"});
-    user("mouseup 1");
+    xdotool("mouseup 1");
     dev->clear_event_queue();
     EXPECT_EQ(next_events(1), Strings{"release 256 (0, 0)"});
     CTL_EVENT event;
@@ -189,9 +186,9 @@ TEST_F(ControlWindow, ButtonsOfTheGraphicWindowComeUpAgain)
     XSelectInput(display, graphic, ButtonPressMask | ButtonReleaseMask | ExposureMask);
     XMapWindow(display, graphic);
     EXPECT_EQ(next_events(1), Strings{"type 256 graphic"});
-    user("mousemove 10 10 mousedown 1");
+    xdotool("mousemove 10 10 mousedown 1");
     EXPECT_EQ(next_events(1), Strings{"press 256 graphic"});
-    user("mouseup 1");
+    xdotool("mouseup 1");
     EXPECT_EQ(next_events(1)[0].substr(0, 11), "release 256");
     XDestroyWindow(display, graphic);
 }
@@ -209,7 +206,7 @@ TEST_F(ControlWindow, PastesTheSelection)
     Neighbour other;
     XSetSelectionOwner(other.display, XA_PRIMARY, other.window, CurrentTime);
     XSync(other.display, False);
-    user("key Insert");
+    xdotool("key Insert");
     skip_events();
     XSelectionRequestEvent request = other.await(SelectionRequest).xselectionrequest;
     EXPECT_EQ(request.target, XA_STRING);
@@ -229,7 +226,7 @@ TEST_F(ControlWindow, PastesTheSelection)
     XSync(other.display, False);
 
     point_at(100, 100);
-    user("key b");
+    xdotool("key b");
     CTL_EVENT event = next_event();
     EXPECT_EQ(describe(event), "'x'");
     EXPECT_EQ(event.x, 1) << "where the pointer was";
@@ -253,7 +250,7 @@ TEST_F(ControlWindow, OffersCopiedText)
         to_free.emplace_back(text.value, XFree);
         return text;
     };
-    user("key a"); // a selection belongs to the time of an event
+    xdotool("key a"); // a selection belongs to the time of an event
     EXPECT_EQ(next_events(1), Strings{"'a'"});
     dev->copy_string("two\nlines");
     XTextProperty text = paste(XA_STRING);
@@ -275,10 +272,10 @@ TEST_F(ControlWindow, OffersCopiedText)
 TEST_F(ControlWindow, ReadsALine)
 {
     char line[257];
-    user("key a b x BackSpace c Return");
+    xdotool("key a b x BackSpace c Return");
     EXPECT_EQ(dev->read_string(1, 5, line, 0), 0);
     EXPECT_STREQ(line, "abc");
-    user("key a Escape");
+    xdotool("key a Escape");
     EXPECT_EQ(dev->read_string(1, 5, line, 0), 1);
     EXPECT_STREQ(line, "");
 }

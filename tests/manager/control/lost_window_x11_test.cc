@@ -11,6 +11,7 @@
 #include "kernel/objects/class.hh"
 #include "kernel/system/text.hh"
 #include "manager/control/ctl_x11.hh"
+#include "real_user.hh"
 #include "zolpa/kernel/tree_object.h"
 #include "zolpa/manager/manager.h"
 
@@ -91,7 +92,7 @@ TEST(LostWindow, EndsTheSession)
     asks = true;
     show(manager, [window] {
         usleep(300000);
-        EXPECT_EQ(system(format("xdotool windowkill %lu", window).c_str()), 0);
+        test::xdotool(format("windowkill %lu", window));
     });
     EXPECT_EQ(answer, 0);
 }

@@ -1,22 +1,20 @@
 // A panel of value bars and lists in the control window, used with a real mouse.
 #include <gtest/gtest.h>
 
-#include <X11/Xlib.h>
-#include <cstdlib>
-
 #include "kernel/objects/class.hh"
 #include "kernel/system/text.hh"
-#include "widgets/real_mouse.hh"
+#include "real_user.hh"
 #include "zolpa/widgets.h"
 
 using namespace zl;
+using namespace zl::test;
 
 namespace
 {
 
 double told; // what the client found in its variable
 
-class BarPanel : public zl::test::RealMouse
+class BarPanel : public testing::Test
 {
 protected:
     BarPanel()
@@ -41,7 +39,9 @@ protected:
         return add(bar, MENU_MAX_SIZE, 1);
     }
 
+    MANAGER *manager = send(Manager, "get-stdmgr");
     LAYER *layer;
+    RealUser user;
 };
 
 } // namespace
@@ -62,31 +62,31 @@ TEST_F(BarPanel, FollowsTheMouse)
     send(scroll, "set-total-size", 50.0);
     XLIST *list = add<XLIST>(send(XList, "new-instance", nullptr, nullptr, "names"), 11, 8);
     for (int i = 0; i < 100; i++) send(list, "add-to-list", format("mesh %d", i).c_str());
-    act(at(layer, 0.5));
+    user.act(at(layer));
     save_picture("bars-rest");
 
-    act(at(slider->pure, 0.5) + " click 1");
+    user.act(at(slider->pure) + "click 1");
     EXPECT_NEAR(opacity, 0.5, 0.01);
-    act(at(slider->pure, 0.5) + " mousedown 1" + at(slider->pure, 2, 9));
+    user.act(at(slider->pure) + "mousedown 1 " + at(slider->pure, 2, 9));
     EXPECT_EQ(opacity, 1);
-    act("mouseup 1");
+    user.act("mouseup 1");
 
     // Past the end of the ruler the window moves on, and the pointer stays with the mark.
-    act(at(ruler->pure, 0.45) + " mousedown 1" + at(ruler->pure, 0.999));
+    user.act(at(ruler->pure, 0.45) + "mousedown 1 " + at(ruler->pure, 0.999));
     save_picture("bars-dragged");
     EXPECT_NEAR(ruler->offset, 9, 1e-9);
     EXPECT_NEAR(temperature, 9.4, 0.3);
-    act("mouseup 1");
+    user.act("mouseup 1");
     EXPECT_NEAR(temperature, 9.4, 0.3);
 
     ITEM *up = send(whole, "get-entry-by-name", ">", 0);
-    act(at(up, 0.5) + " click 1 click 1 click 1");
+    user.act(at(up) + "click 1 click 1 click 1");
     EXPECT_EQ(steps, 7);
-    act(at(scroll->pure, 0.9) + " click 1");
+    user.act(at(scroll->pure, 0.9) + "click 1");
     EXPECT_EQ(first, 8);
-    act(at(list->scroll->pure, 0.5, 0.9) + " click 1");
+    user.act(at(list->scroll->pure, 0.5, 0.9) + "click 1");
     EXPECT_GT(list->list->start, 0);
-    act(at(list->list, 0.1, 0.1) + " click 1");
+    user.act(at(list->list, 0.1, 0.1) + "click 1");
     EXPECT_STRNE(list->choice, "");
     save_picture("bars-used");
 
@@ -101,30 +101,30 @@ TEST_F(BarPanel, FollowsTheMouse)
     send(ruler, "set-instance", layer);
     send(ruler, "set-method", "note-value");
     ITEM *field = send(ruler, "get-entry-by-name", "input", 0);
-    act(at(field, 0.5) + " click 1 type 50");
+    user.act(at(field) + "click 1 type 50");
     save_picture("bars-edited");
-    act("key Return");
+    user.act("key Return");
     EXPECT_EQ(temperature, 20);
     EXPECT_EQ(told, 20);
 
     ITEM *name = send(list, "get-entry-by-name", "name", 0);
     ITEM *ok = send(list, "get-entry-by-name", "Ok", 0);
-    act(at(name, 0.5) + " click 1 type 'mesh 9'");
-    act("key Tab type 7");
+    user.act(at(name) + "click 1 type 'mesh 9'");
+    user.act("key Tab type 7");
     save_picture("bars-completed");
-    act(at(ok, 0.5) + " click 1");
+    user.act(at(ok) + "click 1");
     EXPECT_STREQ(list->result, "mesh 97");
-    act(at(name, 0.5) + " click 1 type nonsense");
-    act(at(list->list, 0.1, 0.1) + " click 1");
+    user.act(at(name) + "click 1 type nonsense");
+    user.act(at(list->list, 0.1, 0.1) + "click 1");
     const std::string clicked = list->choice;
-    act(at(ok, 0.5) + " click 1");
+    user.act(at(ok) + "click 1");
     EXPECT_EQ(clicked.substr(0, 5), "mesh ");
     EXPECT_EQ(list->result, clicked) << "and not what was typed before";
 
-    act(at(ruler->pure, 0.3) + " click 3");
+    user.act(at(ruler->pure, 0.3) + "click 3");
     EXPECT_TRUE(ruler->config_layer);
     save_picture("bars-settings");
-    act(at(ruler->pure, 0.3) + " click 3");
+    user.act(at(ruler->pure, 0.3) + "click 3");
     EXPECT_FALSE(ruler->config_layer);
 }
 
@@ -139,20 +139,20 @@ TEST_F(BarPanel, AButtonOpensAList)
     XLIST *list = send(XList, "new-instance", "no-operation-send", nullptr, "shapes");
     BUTTON *button = add<BUTTON>(send(Button, "new-instance", nullptr, nullptr, "shapes"), 4, 1);
     g_xlist_connect_button(list, button, "fill");
-    act(at(button, 0.5) + " click 1");
+    user.act(at(button) + "click 1");
     EXPECT_TRUE(send(list->group, "is-visible"));
     EXPECT_EQ(list->list->count, 3);
     save_picture("list-opened");
-    act(at(list->list, 0.5) + "; xdotool type to; xdotool key Tab Return");
+    user.act(at(list->list) + "; xdotool type to; xdotool key Tab Return");
     EXPECT_STREQ(list->result, "torus") << "the user can type at once";
-    act(at(button, 0.5) + " click 1");
+    user.act(at(button) + "click 1");
     EXPECT_EQ(list->list->count, 3) << "filled anew";
     send(list, "refill-list");
     EXPECT_EQ(list->list->count, 3);
 
     send(list, "strip", Button);
     send(list, "strip", Input);
-    act(at(list->list, 0.1, 0.1) + " click 1 click 1");
+    user.act(at(list->list, 0.1, 0.1) + "click 1 click 1");
     EXPECT_STREQ(list->result, "cube");
     save_picture("list-stripped");
 }
