@@ -1,9 +1,9 @@
 /* Plug-in modules: shared objects, named *.gso or zlm*.so, that bring projects into a running
  * program. examples/plugin/ has one to start from.
  *
- * The first message of a process searches the working directory and the directories in ZLDSO,
- * ZOLPA_INSTALL, LD_LIBRARY_PATH, LD_ELF_PATH and LD_ELF_LIBRARY_PATH, which are separated by
- * semicolons. Opening a module runs its code, so the search passes over a file unless it and its
+ * The first message of a process searches the directories in ZLDSO, ZOLPA_INSTALL, LD_LIBRARY_PATH,
+ * LD_ELF_PATH and LD_ELF_LIBRARY_PATH, which are separated by semicolons. "rescan dsos" searches the
+ * working directory, too. Opening a module runs its code, so the search passes over a file unless it and its
  * directory belong to the user or to root, and nobody else can write to them.
  *
  * A module tells what it is by the symbols that it exports. Besides G_DSO_MODULE:

@@ -226,15 +226,17 @@ void g_handle_projects()
             handle_projects_of(*info);
 }
 
-void scan(bool quiet)
+// Opening a module runs its code, and whoever starts a program in an unpacked archive has not
+// chosen what lies there: the working directory is searched only when the user asks for a search.
+void scan(bool is_asked_for)
 {
     std::vector<std::string> found;
     std::error_code ignored;
-    scan_dir(fs::current_path(ignored), found);
+    if (is_asked_for) scan_dir(fs::current_path(ignored), found);
     for (const char *variable :
          {"ZLDSO", "ZOLPA_INSTALL", "LD_LIBRARY_PATH", "LD_ELF_PATH", "LD_ELF_LIBRARY_PATH"})
         g_scan_env(variable, found);
-    for (const std::string &path : found) g_evaluate_lib(path.c_str(), quiet);
+    for (const std::string &path : found) g_evaluate_lib(path.c_str(), !is_asked_for);
     g_handle_projects();
 }
 
@@ -242,12 +244,12 @@ void scan(bool quiet)
 
 void g_scan_libs()
 {
-    scan(true);
+    scan(false);
 }
 
 void g_rescan_libs()
 {
     start_kernel();
     infos().clear();
-    scan(false);
+    scan(true);
 }

@@ -176,4 +176,17 @@ TEST_F(Modules, DependenciesComeAndGoWithAModuleAndFailuresLeaveNothingOpen)
     EXPECT_EQ(project_named("objinfo")->use_count, 0);
 }
 
+TEST_F(Modules, NothingRunsBecauseItLiesInTheWorkingDirectory)
+{
+    probe("here.gso", "here", "-DPROJECT_NAME='\"here\"'");
+    const auto before = std::filesystem::current_path();
+    std::filesystem::current_path(folder);
+    unsetenv("ZLDSO");
+    g_scan_libs();
+    EXPECT_FALSE(project_named("here"));
+    printed(2, g_rescan_libs);
+    EXPECT_TRUE(project_named("here"));
+    std::filesystem::current_path(before);
+}
+
 } // namespace
