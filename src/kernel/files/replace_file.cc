@@ -44,11 +44,22 @@ Draft begin_draft(const char *path)
     return {name, target, exists ? int(old.st_mode & 0777) : -1};
 }
 
+// Otherwise the new name may reach the disk before the data, and a power cut leaves an empty file.
+bool bring_to_disk(const std::string &name)
+{
+    const int file = open(name.c_str(), O_RDONLY | O_CLOEXEC);
+    const bool synchronised = file >= 0 && fsync(file) == 0;
+    if (file >= 0) close(file);
+    return synchronised;
+}
+
 bool end_draft(const Draft &draft, bool written)
 {
     if (draft.target.empty()) return written;
     if (written && draft.old_mode >= 0) chmod(draft.name.c_str(), draft.old_mode);
-    if (written && rename(draft.name.c_str(), draft.target.c_str()) == 0) return true;
+    if (written && bring_to_disk(draft.name) &&
+        rename(draft.name.c_str(), draft.target.c_str()) == 0)
+        return true;
     unlink(draft.name.c_str());
     return false;
 }

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <csignal>
 #include <ctime>
+#include <fcntl.h>
 #include <sys/time.h>
 #include <sys/times.h>
 #include <unistd.h>
@@ -48,8 +49,19 @@ bool known(int index)
 
 } // namespace
 
+// Else the next file to be opened takes the place of a stream that the client's launcher has
+// closed, and gets what the library prints.
+static void open_standard_streams()
+{
+    int file;
+    do file = open("/dev/null", O_RDWR);
+    while (file >= 0 && file <= STDERR_FILENO);
+    if (file >= 0) close(file);
+}
+
 void g_init_machine(void)
 {
+    open_standard_streams();
     g_time = time(nullptr);
     time_scale = 0;
     g_signal(G_SIGALRM, inc_g_time, 1);

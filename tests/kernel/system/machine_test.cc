@@ -106,4 +106,16 @@ TEST(Signals, AreHandledByTheirPlaceInTheTable)
     EXPECT_EQ(g_signal(-1, SIG_DFL, 0), SIG_ERR);
 }
 
+TEST(Machine, FilesDoNotTakeThePlaceOfAClosedStream)
+{
+    const int before = dup(STDERR_FILENO);
+    close(STDERR_FILENO);
+    g_init_machine();
+    const int file = open("/dev/null", O_WRONLY);
+    EXPECT_GT(file, STDERR_FILENO);
+    close(file);
+    dup2(before, STDERR_FILENO);
+    close(before);
+}
+
 } // namespace
