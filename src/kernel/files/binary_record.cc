@@ -34,10 +34,19 @@ void g_make_header(const void *object, const char *record_name, TEXTDEVICE *devi
     device->write_string(name.substr(0, TEXTDEVICE_STRING_SIZE - 1).c_str());
 }
 
+// The end of a record has 4 bytes, and stays unknown when it lies behind 2 GB. The first record to
+// reach so far is the one to report it.
 void g_make_bottom(TEXTDEVICE *device, int position)
 {
+    static bool is_reported;
+    if (position < 0) return;
     int end;
-    if (position < 0 || !device->tell(&end) || !device->seek(position, SEEK_SET)) return;
+    const bool is_in_reach = device->tell(&end);
+    if (!is_in_reach && !is_reported)
+        zl::error("g_make_bottom : the file is longer than 2 GB: what follows can be read only in "
+                  "its order");
+    is_reported = !is_in_reach;
+    if (!is_in_reach || !device->seek(position, SEEK_SET)) return;
     device->write_long(end);
     device->seek(end, SEEK_SET);
 }
@@ -52,6 +61,9 @@ int g_position(const char *record_name, TEXTDEVICE *device)
             int version = version_of(version_text);
             return version ? version : zl::error("g_position : unknown version of data file");
         }
+        if (end == -1)
+            return zl::error("g_position : the file does not say where this record ends, so that "
+                             "what follows can be read only in its order");
         // A record that ends before its fields begin would lead round in a circle.
         int here;
         if (!device->tell(&here) || end <= here || !device->seek(end, SEEK_SET))
@@ -63,10 +75,10 @@ int g_position(const char *record_name, TEXTDEVICE *device)
 CLASS *zl::class_of_next_record(TEXTDEVICE *device)
 {
     char version_text[TEXTDEVICE_STRING_SIZE], name[TEXTDEVICE_STRING_SIZE];
-    int start;
-    const bool read = device->tell(&start) && device->read_string(version_text) &&
-                      device->read_string(name) && device->seek(start, SEEK_SET);
-    return read ? class_named(name) : nullptr;
+    if (!device->read_string(version_text) || !device->read_string(name)) return nullptr;
+    // Not to the place where the texts began: "tell" does not know it behind 2 GB.
+    const long length = long(strlen(version_text) + strlen(name) + 2);
+    return device->seek(-length, SEEK_CUR) ? class_named(name) : nullptr;
 }
 
 INSTANCE *zl::read_tree_object(CLASS *isa)

@@ -86,6 +86,9 @@ Reference *read_object(XDR *xdrs);
 // Frees an array that was read for nobody, and lets go of the objects in it.
 void drop_elements(void *block, const char *type);
 
+// Frees what the writer of arrays keeps for the next one.
+void drop_spare_carriers();
+
 // ---- element types
 
 struct XDR_TYPE {

@@ -537,6 +537,7 @@ void ReferenceTable::clear()
     numbers.clear();
     record = reports = 0;
     spare_bytes = element_bytes = file_bytes = 0;
+    drop_spare_carriers();
     for (auto &[number, reference] : ended) {
         if (!reference.object || reference.isa != Array || reference.holders) continue;
         auto *array = reinterpret_cast<ARRAY *>(reference.object);

@@ -1,5 +1,6 @@
 // Arrays, lists, strings and method names in object files.
 #include <cstring>
+#include <utility>
 
 #include "kernel/files/object_file.hh"
 #include "kernel/objects/class.hh"
@@ -121,17 +122,42 @@ ZL_METHOD(Array, "xdr", array_xdr, 0);
 namespace
 {
 
-// The array travels as an object, so that a second holder finds it.
+// The object that an array travels as, so that a second holder finds it. Arrays can lie within each
+// other, and each needs one. They are kept while the file is written: to delete an object takes the
+// longer the more calls are under way, and in a chain of objects these are many.
+class Carrier
+{
+public:
+    explicit Carrier(const char *type)
+    {
+        if (spare.empty()) spare.push_back(send(Array, "new-instance", type));
+        array = spare.back();
+        spare.pop_back();
+        if (array) send(array, "set-name", type);
+    }
+    ~Carrier()
+    {
+        if (!array) return;
+        array->data = nullptr;
+        array->number = array->maximum = 0;
+        spare.push_back(array); // it has room: that is where the array was taken from
+    }
+    Carrier(const Carrier &) = delete;
+    Carrier &operator=(const Carrier &) = delete;
+
+    ARRAY *array;
+    static inline std::vector<ARRAY *> spare;
+};
+
 int write_array(XDR *xdrs, void *data, int number, int maximum, const char *type)
 {
-    ARRAY *carrier = send(Array, "new-instance", type);
-    if (!carrier) return error("g_xdr_array: can't create temporary array");
-    carrier->number = number;
-    carrier->maximum = maximum;
-    carrier->data = data;
-    int result = write_object(xdrs, reinterpret_cast<INSTANCE *>(carrier), Array);
-    send(carrier, "delete");
-    return result || report("error writing array instance", "g_xdr_array");
+    const Carrier carrier(type);
+    if (!carrier.array) return error("g_xdr_array: can't create temporary array");
+    carrier.array->number = number;
+    carrier.array->maximum = maximum;
+    carrier.array->data = data;
+    return write_object(xdrs, reinterpret_cast<INSTANCE *>(carrier.array), Array) ||
+           report("error writing array instance", "g_xdr_array");
 }
 
 int fits_request(const ARRAY *carrier, int number, int maximum, const char *type)
@@ -198,6 +224,11 @@ int read_array(XDR *xdrs, void *&holder, int number, int maximum, const XDR_TYPE
 }
 
 } // namespace
+
+void zl::xdr::drop_spare_carriers()
+{
+    for (ARRAY *array : std::exchange(Carrier::spare, {})) send(array, "delete");
+}
 
 int g_xdr_array(XDR *xdrs, void *holder, int number, int maximum, const char *type_name)
 {

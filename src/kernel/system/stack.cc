@@ -2,6 +2,7 @@
 #include "kernel/system/stack.hh"
 
 #include <cstdint>
+#include <exception>
 #include <pthread.h>
 #include <sys/mman.h>
 #include <ucontext.h>
@@ -37,17 +38,21 @@ Stack &stack_in_use()
     return stack;
 }
 
-// A call that is made on another stack.
+// A call that is made on another stack. What it throws cannot leave that stack by itself.
 struct Excursion {
-    const std::function<bool()> &function;
-    bool result = false;
+    const std::function<void()> &function;
+    std::exception_ptr thrown = {};
     ucontext_t here = {}, there = {};
 
     static inline Excursion *next;
     static void run()
     {
         Excursion *self = next;
-        self->result = self->function();
+        try {
+            self->function();
+        } catch (...) {
+            self->thrown = std::current_exception();
+        }
     }
 };
 
@@ -58,10 +63,14 @@ bool zl::stack_is_low()
     return stack_in_use().is_down_to(0.25);
 }
 
-bool zl::with_enough_stack(const std::function<bool()> &function)
+bool zl::stack_is_half_used()
+{
+    return stack_in_use().is_down_to(0.5);
+}
+
+void zl::run_on_another_stack(const std::function<void()> &function)
 {
     Stack &stack = stack_in_use();
-    if (!stack.is_down_to(0.5)) return function();
     // The system provides the memory only where it is used. Below it nothing may be written.
     void *lowest = mmap(nullptr, stack.size, PROT_READ | PROT_WRITE,
                         MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE | MAP_STACK, -1, 0);
@@ -78,5 +87,5 @@ bool zl::with_enough_stack(const std::function<bool()> &function)
     swapcontext(&excursion.here, &excursion.there);
     stack.lowest = before;
     munmap(lowest, stack.size);
-    return excursion.result;
+    if (excursion.thrown) std::rethrow_exception(excursion.thrown);
 }

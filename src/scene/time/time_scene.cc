@@ -181,7 +181,7 @@ extern "C" void *timescene_get_times(double *first, double *last)
     double own_first = DBL_MAX, own_last = -DBL_MAX;
     send(self->dynamic, "get-times", &own_first, &own_last);
     if (self->next_scene) {
-        send(self->next_scene, "get-times", first, last);
+        pass_along(self->next_scene, "get-times", first, last);
         own_first = std::min(own_first, *first);
         own_last = std::max(own_last, *last);
     }
@@ -209,7 +209,7 @@ extern "C" void *timescene_syncronize(double time)
     if (!visit) return self.done(nullptr);
     if (!self->dynamic) return self.done(send(self, "^syncronize", time));
     if (self->sync) self->time = time;
-    if (self->next_scene) send(self->next_scene, "syncronize", time);
+    if (self->next_scene) pass_along(self->next_scene, "syncronize", time);
     return self.done();
 }
 ZL_METHOD(TimeScene, "syncronize", timescene_syncronize, changes);
@@ -250,7 +250,7 @@ extern "C" void *timescene_set_dim_of_value(int dimension)
     if (!self->dynamic) return self.fail(no_object);
     send(self->object, "set-dim-of-value", dimension);
     send(self->dynamic, "set-dim-of-value", dimension);
-    if (self->next_scene) send(self->next_scene, "set-dim-of-value", dimension);
+    if (self->next_scene) pass_along(self->next_scene, "set-dim-of-value", dimension);
     return self.done();
 }
 ZL_METHOD(TimeScene, "set-dim-of-value", timescene_set_dim_of_value, changes);

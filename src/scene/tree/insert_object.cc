@@ -47,7 +47,7 @@ extern "C" void *scene_insert_object(INSTANCE *object, int append)
         return self.done();
     }
     if (self->next_scene && (append || !self->next_scene->object))
-        return self.done(send(self->next_scene, "insert-object", object, append));
+        return self.done(pass_along(self->next_scene, "insert-object", object, append));
     if (g_has_superclass(object, Scene) && join(self, reinterpret_cast<SCENE *>(object)))
         return self.done(object);
     SCENE *added = add_scene_behind(self, object->name);

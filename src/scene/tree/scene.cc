@@ -222,12 +222,13 @@ extern "C" void *scene_xdr(XDR *xdrs)
 {
     ZL_RECEIVER(SCENE);
     int version = 1;
-    bool coded = g_xdr_version(xdrs, &version) &&
-                 g_xdr_instance_of(xdrs, &self->next_scene, Scene) &&
-                 g_xdr_instance(xdrs, &self->object) && g_xdr_matrix44(xdrs, self->matrix) &&
-                 xdr_int(xdrs, &self->matrix_flag) && g_xdr_method(xdrs, &self->method) &&
-                 check_display_method(xdrs, g_strip_method(self->method), self->method) &&
-                 g_xdr_instance_of(xdrs, &self->suprop, Suprop);
+    bool coded =
+        g_xdr_version(xdrs, &version) &&
+        with_enough_stack([&] { return g_xdr_instance_of(xdrs, &self->next_scene, Scene); }) &&
+        g_xdr_instance(xdrs, &self->object) && g_xdr_matrix44(xdrs, self->matrix) &&
+        xdr_int(xdrs, &self->matrix_flag) && g_xdr_method(xdrs, &self->method) &&
+        check_display_method(xdrs, g_strip_method(self->method), self->method) &&
+        g_xdr_instance_of(xdrs, &self->suprop, Suprop);
     return self.done_if(coded);
 }
 ZL_METHOD(Scene, "xdr", scene_xdr, changes);

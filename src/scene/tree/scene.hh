@@ -49,6 +49,14 @@ private:
     SUPROP *previous_suprop;
 };
 
+// Sends a message on to the next scene. Each scene of a chain is called by the one before it, and
+// chains are long.
+template <class... Arguments>
+Reply pass_along(const SCENE *next, Name message, const Arguments &...arguments)
+{
+    return with_enough_stack([&] { return send(next, message, arguments...); });
+}
+
 // A scene and those that follow it, each once.
 std::vector<SCENE *> chain_of(SCENE *first);
 
@@ -92,7 +100,7 @@ template <class Record> bool softcopy_part(const Record *part, Record *&target)
 {
     if (!part) return true;
     Record *old = g_has_superclass(target, part->isa) ? target : nullptr;
-    Record *copy = send(part, "softcopy", old);
+    Record *copy = with_enough_stack([&] { return send(part, "softcopy", old); });
     if (!copy) return false;
     if (copy == target) return true;
     if (target) send(target, "delete");
@@ -103,7 +111,7 @@ template <class Record> bool softcopy_part(const Record *part, Record *&target)
 // Gives a new copy a part of its own.
 template <class Record> bool hardcopy_part(const Record *part, Record *&copy)
 {
-    if (part) copy = send(part, "hardcopy");
+    if (part) copy = with_enough_stack([&] { return send(part, "hardcopy"); });
     return !part || copy;
 }
 

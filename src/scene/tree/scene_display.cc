@@ -121,7 +121,7 @@ extern "C" void *scene_display()
     }
     if (drawn && self->next_scene) {
         device->message(G_SCENE_PASSES_ON, self);
-        drawn = bool(send(self->next_scene, "display"));
+        drawn = bool(pass_along(self->next_scene, "display"));
     }
     device->message(G_SCENE_ENDS, self);
     return self.done_if(drawn);
@@ -136,7 +136,8 @@ extern "C" void *scene_universal(const char *message)
     Visit visit(self, message);
     if (!visit) return self.done(nullptr);
     bool answered = !self->object || forward_to_object(self, message);
-    if (answered && self->next_scene) answered = bool(send_stored(self->next_scene, message));
+    if (answered && self->next_scene)
+        answered = bool(with_enough_stack([&] { return send_stored(self->next_scene, message); }));
     return self.done_if(answered);
 }
 ZL_METHOD(Scene, "universal", scene_universal, METHOD_UPDATES);

@@ -114,7 +114,7 @@ struct SceneRecord {
         if (!isa) return "scene_read: class of next_scene not found";
         if (isa != Scene && !g_is_subclass_of(isa, Scene))
             return "scene_read: next_scene is not a scene";
-        next = reinterpret_cast<SCENE *>(read_tree_object(isa));
+        next = reinterpret_cast<SCENE *>(with_enough_stack([=] { return read_tree_object(isa); }));
         return next ? nullptr : "scene_read: can't read next scene";
     }
 
@@ -151,7 +151,8 @@ extern "C" void *scene_write()
         return self.fail(" write : operation on suprop failed");
     const SCENE *next = self->next_scene;
     if (has_no_source(next) && !next->object && !next->next_scene) next = nullptr; // has no record
-    if (!write_optional(file, next)) return self.fail(" write : operation on next failed");
+    if (!with_enough_stack([=] { return write_optional(file, next); }))
+        return self.fail(" write : operation on next failed");
     g_make_bottom(file, position);
     return self.done();
 }
@@ -183,7 +184,7 @@ extern "C" void *timescene_write()
     if (!file || !visit) return self.done(nullptr);
     if (!self->dynamic && self->object) return self.done(send(self, "^write"));
     if (!self->dynamic)
-        return self.done(self->next_scene ? send(self->next_scene, "write") : nullptr);
+        return self.done(self->next_scene ? pass_along(self->next_scene, "write") : nullptr);
     int position;
     g_make_header(self, "TimeScene", file, &position);
     if (!file->write_double(self->time) || !write_method(file, self->dynamic_method) ||

@@ -18,7 +18,7 @@ void *set_drawing_mode(int mode, const char *method)
     Visit visit(self, method);
     if (!visit) return self.done(nullptr);
     if (self->suprop) self->suprop->grid_patch = mode;
-    if (self->next_scene) send(self->next_scene, method);
+    if (self->next_scene) pass_along(self->next_scene, method);
     if (g_has_superclass(self->object, Scene)) send(self->object, method);
     return self.done();
 }

@@ -21,7 +21,7 @@ void *pass_on(Self<SCENE> &self, Name message, const Arguments &...arguments)
     Visit visit(self, message.text);
     if (!visit) return self.done(nullptr);
     if (self->object) send(self->object, message, arguments...);
-    if (self->next_scene) send(self->next_scene, message, arguments...);
+    if (self->next_scene) pass_along(self->next_scene, message, arguments...);
     return self.done();
 }
 
@@ -30,7 +30,7 @@ template <class Argument> void *first_answer(const SCENE *scene, Name message, A
 {
     void *answer = nullptr;
     if (scene->object) answer = send(scene->object, message, argument);
-    if (!answer && scene->next_scene) answer = send(scene->next_scene, message, argument);
+    if (!answer && scene->next_scene) answer = pass_along(scene->next_scene, message, argument);
     return answer;
 }
 
@@ -115,7 +115,7 @@ extern "C" void *scene_get_times(double *first, double *last)
     double object_first = *first, object_last = *last;
     auto widen = [&](const void *object) {
         if (!object) return;
-        send(object, "get-times", &object_first, &object_last);
+        with_enough_stack([&] { return send(object, "get-times", &object_first, &object_last); });
         *first = std::min(*first, object_first);
         *last = std::max(*last, object_last);
     };
@@ -148,7 +148,7 @@ extern "C" void *scene_get_bnd_box(double *x_min, double *x_max, double *y_min, 
         }
     }
     if (self->next_scene)
-        send(self->next_scene, "get-bnd-box", x_min, x_max, y_min, y_max, z_min, z_max);
+        pass_along(self->next_scene, "get-bnd-box", x_min, x_max, y_min, y_max, z_min, z_max);
     return self.done();
 }
 ZL_METHOD(Scene, "get-bnd-box", scene_get_bnd_box, 0);

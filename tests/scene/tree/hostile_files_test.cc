@@ -81,7 +81,7 @@ TEST_F(HostileFiles, ListsThatContainThemselvesEndTheirWalks)
 }
 
 // Each object refers to the one before it, so that nothing is nested in the file.
-TEST_F(HostileFiles, ChainsLongerThanTheStackAreRefusedByWalksAndDeleted)
+TEST_F(HostileFiles, WhatIsNestedDeeperThanTheStackIsRefusedByWalksAndDeleted)
 {
     constexpr int length = 100000;
     const std::pair<CLASS *, const char *> links[] = {{Scene, "set-next"},
@@ -109,7 +109,8 @@ TEST_F(HostileFiles, ChainsLongerThanTheStackAreRefusedByWalksAndDeleted)
             send(head, "get-times", &first, &last);
             Box().widen(head);
         });
-        EXPECT_TRUE(report.ends_with("is nested too deeply")) << isa->name << ": " << report;
+        const bool is_chain = setter && strcmp(setter, "set-next") == 0; // these may be long
+        EXPECT_EQ(report.ends_with("is nested too deeply"), !is_chain) << isa->name << report;
         send(head, "delete");
         EXPECT_EQ(count(isa), before);
     }
