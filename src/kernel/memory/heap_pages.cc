@@ -18,15 +18,24 @@ namespace zl::heap
 Lock record_lock, page_lock;
 std::atomic<MapLeaf *> span_map[1 << level_bits];
 
+const void *find_damage(const void *start)
+{
+    const PatternPart pattern = free_pattern(start);
+    auto *memory = static_cast<const char *>(start),
+         *expected = reinterpret_cast<const char *>(&pattern);
+    for (size_t i = 0; i < pattern_length; i++)
+        if (memory[i] != *expected) return memory + i;
+    return nullptr;
+}
+
 namespace
 {
 
 constexpr size_t growth = (4 << 20) / page_size;       // pages asked from the system at once
 constexpr size_t returned_run = (1 << 20) / page_size; // free runs from here on may go back
-constexpr size_t kept_pages = (16 << 20) / page_size;  // free pages that stay with the heap
 
 AVL_NODE *free_runs; // by length, then by address
-size_t free_pages;
+size_t free_pages, all_pages;
 size_t lowest_page = SIZE_MAX, highest_page;
 
 void *map_memory(size_t size)
@@ -114,7 +123,7 @@ void hold(Span *run)
     g_insert_node(&free_runs, &run->node);
     enter_ends(run, run);
     free_pages += run->pages;
-    if (!run->clean) mark_free(run->start, pattern_length);
+    if (!run->clean) mark_free(run->start);
 }
 
 void let_go(Span *run)
@@ -122,8 +131,7 @@ void let_go(Span *run)
     g_remove_node(&free_runs, &run->node);
     enter_ends(run, nullptr);
     free_pages -= run->pages;
-    if (run->clean) return;
-    if (const void *address = find_damage(run->start, pattern_length)) damage = address;
+    if (!run->clean && is_damaged(run->start)) damage = find_damage(run->start);
 }
 
 void join_neighbours(Span *run)
@@ -145,6 +153,7 @@ bool grow(size_t count)
         if (!start) continue;
         Span *run = new_run(start, pages, true);
         if (run && prepare_map(start, run->end())) {
+            all_pages += pages;
             join_neighbours(run);
             hold(run);
             return true;
@@ -195,15 +204,21 @@ Span *carve(size_t count, size_t alignment)
     return cut_surplus(run, count) ? run : nullptr;
 }
 
+// Programs take and free much memory again and again, for every picture for instance, and each time
+// the system would have to find and clear it anew.
+size_t kept_pages()
+{
+    return std::max((size_t(64) << 20) / page_size, all_pages / 4);
+}
+
 void release(Span *run)
 {
     run->clean = false;
     join_neighbours(run);
-    bool returned = run->pages >= returned_run && free_pages + run->pages > kept_pages;
-    if (returned && munmap(run->start, run->length()) == 0)
-        give_record(run, sizeof *run);
-    else
-        hold(run);
+    const bool returned = run->pages >= returned_run && free_pages + run->pages > kept_pages();
+    if (!returned || munmap(run->start, run->length()) != 0) return hold(run);
+    all_pages -= run->pages;
+    give_record(run, sizeof *run);
 }
 
 // Runs under the page lock, and reports afterwards what was found damaged.
@@ -256,6 +271,28 @@ bool extend_span(Span *span, size_t pages)
         if (!cut_surplus(behind, missing)) return false;
         span->pages += behind->pages;
         give_record(behind, sizeof *behind);
+        span->slot_size = span->length();
+        enter_all(span, span);
+        return true;
+    });
+}
+
+// The system moves the pages, which takes much less time than to copy what they hold.
+bool move_span(Span *span, size_t pages)
+{
+    return with_pages([&] {
+        char *place = map_pages(pages);
+        if (!place) return false;
+        if (!prepare_map(place, place + pages * page_size) ||
+            mremap(span->start, span->length(), span->length(), MREMAP_MAYMOVE | MREMAP_FIXED,
+                   place) == MAP_FAILED) {
+            munmap(place, pages * page_size);
+            return false;
+        }
+        enter_all(span, nullptr);
+        all_pages += pages - span->pages;
+        span->start = place;
+        span->pages = pages;
         span->slot_size = span->length();
         enter_all(span, span);
         return true;

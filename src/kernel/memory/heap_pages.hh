@@ -110,35 +110,38 @@ inline Span *span_at(const void *pointer)
 Span *take_pages(size_t count, size_t alignment = 1); // in pages; a span with a single slot
 void give_pages(Span *span);
 bool extend_span(Span *span, size_t pages); // in place
+bool move_span(Span *span, size_t pages);   // with what it holds, to a place for this many
 void trim_span(Span *span, size_t pages);
 Span *next_span(const char *from); // the first one that starts there or behind
 
-// ---- free memory begins with a pattern that shows whether somebody has written to it
+// ---- free memory begins with a pattern that shows whether somebody has written to it. It is
+// written and read in the same pieces: the processor would wait for memory that comes in others.
 
-constexpr size_t pattern_length = 32;
+using PatternPart = uint64_t __attribute__((vector_size(16)));
+constexpr size_t pattern_length = 2 * sizeof(PatternPart);
 
-inline uint64_t free_pattern(const void *start)
+inline PatternPart free_pattern(const void *start)
 {
-    return ((reinterpret_cast<uintptr_t>(start) >> 4 & 0x7F) | 0x80) * 0x0101010101010101;
+    const uint64_t byte = (reinterpret_cast<uintptr_t>(start) >> 4 & 0x7F) | 0x80;
+    return PatternPart{} + byte * 0x0101010101010101;
 }
 
-inline void mark_free(void *start, size_t length)
+inline void mark_free(void *start)
 {
-    auto *words = static_cast<uint64_t *>(start);
-    size_t count = std::min(length, pattern_length) / sizeof *words;
-    for (size_t i = 0; i < count; i++) words[i] = free_pattern(start);
+    auto *parts = static_cast<PatternPart *>(start);
+    parts[0] = parts[1] = free_pattern(start);
+}
+
+inline bool is_damaged(const void *start)
+{
+    auto *parts = static_cast<const PatternPart *>(start);
+    const PatternPart pattern = free_pattern(start);
+    const PatternPart difference = (parts[0] ^ pattern) | (parts[1] ^ pattern);
+    return difference[0] | difference[1];
 }
 
 // The first byte that differs, or NULL.
-inline const void *find_damage(const void *start, size_t length)
-{
-    auto *words = static_cast<const uint64_t *>(start);
-    size_t count = std::min(length, pattern_length) / sizeof *words;
-    for (size_t i = 0; i < count; i++)
-        if (uint64_t difference = words[i] ^ free_pattern(start))
-            return reinterpret_cast<const char *>(words + i) + __builtin_ctzl(difference) / 8;
-    return nullptr;
-}
+const void *find_damage(const void *start);
 
 // ---- blocks of which parts were freed
 

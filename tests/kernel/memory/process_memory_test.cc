@@ -63,8 +63,12 @@ TEST_F(ProcessMemory, AllocationFunctionsKeepTheirPromises)
     memset(block, 'x', 10);
     block = static_cast<char *>(recalloc(block, 4, 5));
     EXPECT_TRUE(reads(block, 'x', 10) && reads(block + 10, 0, 10));
-    block = static_cast<char *>(realloc(block, 100'000));
-    EXPECT_TRUE(reads(block, 'x', 10) && reads(block + 20, 0xDA, 99'980));
+    for (size_t size : {100'000, 1'500'000, 9'000'000, 30'000'000}) {
+        void *in_the_way = hidden(malloc(1'000'000));
+        block = static_cast<char *>(realloc(block, size));
+        EXPECT_TRUE(reads(block, 'x', 10) && reads(block + 20, 0xDA, size - 20));
+        free(in_the_way);
+    }
     EXPECT_EQ(realloc(block, 0), nullptr);
 
     for (size_t alignment = 4; alignment <= 1 << 20; alignment *= 2)
@@ -117,20 +121,36 @@ TEST_F(ProcessMemory, WritesIntoFreedMemoryAreReported)
     }
 }
 
-TEST_F(ProcessMemory, FreedMemoryGoesBackToTheSystem)
+// The OpenGL driver does it, and has got away with it in the C library's heap.
+TEST_F(ProcessMemory, AFewBytesBehindABlockAreForgiven)
 {
-    constexpr size_t size = 40 << 20, part = 1000;
-    long before = resident_bytes();
+    testing::internal::CaptureStderr();
+    for (size_t size : {8, 16, 120, 128, 256, 1024, 4096, 32768, 65536, 262144, 1 << 20}) {
+        char *blocks[40];
+        for (char *&block : blocks) block = static_cast<char *>(hidden(malloc(size)));
+        for (int i = 0; i < 40; i += 2) free(blocks[i]);
+        for (int i = 1; i < 40; i += 2) memset(blocks[i] + size, 'x', 8);
+        for (int i = 0; i < 40; i += 2) blocks[i] = static_cast<char *>(hidden(calloc(1, size)));
+        for (int i = 0; i < 40; i += 2) EXPECT_TRUE(reads(blocks[i], 0, size)) << size;
+        for (char *block : blocks) free(block);
+    }
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+}
+
+TEST_F(ProcessMemory, MuchFreedMemoryGoesBackToTheSystem)
+{
+    constexpr size_t size = 200 << 20, part = 20'000;
+    const long before = resident_bytes(), kept = 80 << 20;
     char *block = static_cast<char *>(hidden(malloc(size)));
-    EXPECT_GT(resident_bytes(), before + 35'000'000);
+    EXPECT_GT(resident_bytes(), before + 2 * kept);
     free(block);
-    EXPECT_LT(resident_bytes(), before + 20'000'000);
+    EXPECT_LT(resident_bytes(), before + kept);
 
     std::vector<void *> parts(size / part);
     for (void *&one : parts) one = hidden(malloc(part));
-    EXPECT_GT(resident_bytes(), before + 35'000'000);
+    EXPECT_GT(resident_bytes(), before + 2 * kept);
     for (void *one : parts) free(one);
-    EXPECT_LT(resident_bytes(), before + 20'000'000);
+    EXPECT_LT(resident_bytes(), before + kept);
 }
 
 // Runs the work in a process of its own with little memory and this input. Answers its errors.
@@ -163,7 +183,7 @@ template <class Work> static std::string run_short_of_memory(const std::string &
 
 TEST_F(ProcessMemory, TheUserDecidesWhenMemoryIsShort)
 {
-    constexpr long size = 1L << 30;
+    constexpr long size = (1L << 30) - 100; // the system gives whole pages
     auto fails_twice = [] { return !g_mem_alloc(size) && !g_mem_alloc(size); };
     EXPECT_EQ(run_short_of_memory("", fails_twice), "");
     g_mem_wait_for_mem = 1;
