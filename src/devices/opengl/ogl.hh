@@ -77,6 +77,7 @@ struct OGL_INFO {
     VEC3 background_color, line_color, text_color, point_color;
     SUPROP_DEV suprop;
     int antialias;
+    bool smooth_lines; // while OpenGL draws them; for everything else it would take long
     DEPTHCUE_TYPE depthcue;
     int light_model;
     int logic_op;
@@ -217,6 +218,10 @@ inline void set_ability(GLenum ability, bool on)
 void forget_sent_state();
 // Makes the colours and the surface those of a list that has none of its own.
 void prepare_for_list(bool with_line_color);
+// Whether the patches that follow are lit.
+void switch_light(int on);
+// From here on the lines of a recorded list have a colour of their own.
+void note_line_color();
 // The stored colours hold for what follows.
 void renew_colors();
 // The surface changed: it replaces the colour that patches had.

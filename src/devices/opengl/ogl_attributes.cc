@@ -25,7 +25,7 @@ template <VEC3 OGL_INFO::*field> bool pen_color(OGL_INFO &info, int mode, void *
 {
     if (!plain<field>(info, mode, data)) return false;
     if (mode == G_MODE_SET) {
-        recording.line_color_set = true;
+        note_line_color();
         renew_colors();
     }
     return true;
@@ -72,8 +72,7 @@ bool line_width(OGL_INFO &, int mode, void *data)
 bool antialias(OGL_INFO &info, int mode, void *data)
 {
     if (!plain<&OGL_INFO::antialias>(info, mode, data)) return false;
-    if (mode == G_MODE_SET)
-        set_ability(GL_LINE_SMOOTH, info.antialias && info.workaround != no_smooth_lines);
+    if (mode == G_MODE_SET) info.smooth_lines = info.antialias;
     return true;
 }
 
@@ -128,8 +127,8 @@ bool light_model(OGL_INFO &info, int mode, void *data)
     } else if (mode == G_MODE_SET) {
         int value = as<int>(data);
         if (value != 0 && value != 1) return true;
-        info.light_model = light_model_switch = value;
-        recording.light_set = true;
+        info.light_model = value;
+        switch_light(value);
     }
     return mode == G_MODE_GET || mode == G_MODE_SET;
 }
@@ -309,12 +308,21 @@ constexpr Attribute<OGL_INFO> attributes[] = {
     {"G_READDISPLAY", only_asked, 0}, // answered by the reader
 };
 
+// Whether what was gathered has to be drawn first: it carries its colours, and whether it is lit.
+bool concerns_gathered(int mode, int type)
+{
+    if (mode == G_MODE_GET) return false;
+    if (mode == G_MODE_ASK) return type == G_READDISPLAY;
+    return type != G_LINE_COLOR && type != G_POINT_COLOR && type != G_TEXT_COLOR &&
+           type != G_LIGHT_MODEL;
+}
+
 } // namespace
 
 int g_ogl_attribute(int mode, int type, void *data)
 {
     if (!current_info_ogl) return -1;
-    if (mode != G_MODE_GET && (mode != G_MODE_ASK || type == G_READDISPLAY)) flush_draw();
+    if (concerns_gathered(mode, type)) flush_draw();
     OGL_INFO &info = *current_info_ogl;
     if (type < 0 || type >= int(std::size(attributes)) || !attributes[type].handle) return -1;
     const Attribute<OGL_INFO> &attribute = attributes[type];

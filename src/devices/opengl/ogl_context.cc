@@ -22,8 +22,7 @@ double eye_z(const MATRIX44 projection, double depth)
     return slope ? offset / slope : depth;
 }
 
-constexpr GLenum carried_abilities[] = {GL_DEPTH_TEST, GL_BLEND, GL_LINE_STIPPLE, GL_LINE_SMOOTH,
-                                        GL_POINT_SMOOTH};
+constexpr GLenum carried_abilities[] = {GL_DEPTH_TEST, GL_BLEND, GL_LINE_STIPPLE, GL_POINT_SMOOTH};
 
 } // namespace
 
@@ -92,7 +91,6 @@ void zl::ogl::update_ogl_context(OGL_INFO &info)
     glEnable(GL_BLEND);
     glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
     set_quality(false);
-    set_ability(GL_LINE_SMOOTH, info.antialias && info.workaround != no_smooth_lines);
     glDisable(GL_CULL_FACE);
     // Software renderers cannot read what is shown, but keep it in the buffer that it came from.
     bool read_back = info.workaround == slow_software && info.buffer_mode & double_buffered;

@@ -93,7 +93,7 @@ void set_defaults(OGL_INFO &info)
     for (auto *color : {&info.suprop.ambient, &info.suprop.diffuse})
         for (double &part : *color) part = 1;
     info.suprop.opacity = 1;
-    info.antialias = 1;
+    info.antialias = info.smooth_lines = true;
     info.depthcue = {0, -1.0, 1.0, 0.1};
     info.light_model = 1;
     info.logic_op = G_LOGIC_COPY;
@@ -322,7 +322,8 @@ extern "C" void *graphicogl_set_output_quality(int quality)
     flush_draw();
     make_current(*info_of(self));
     // Not polygons: blended one by one, they would let the background through along their edges.
-    for (GLenum smoothing : {GL_POINT_SMOOTH, GL_LINE_SMOOTH}) set_ability(smoothing, quality == 1);
+    info_of(self)->smooth_lines = quality == 1;
+    set_ability(GL_POINT_SMOOTH, quality == 1);
     set_quality(quality == 1);
     return_context();
     return self.done();

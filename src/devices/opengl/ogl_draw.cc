@@ -40,8 +40,9 @@ struct Batch {
     Vertex *end = store.data();
     Vertex *limit = store.data() + store.size();
 
-    size_t complete = 0;         // how many belong to finished patches,
-    bool colored = false;        // which have colours of their own
+    size_t complete = 0;  // how many belong to finished patches,
+    bool colored = false; // which have colours of their own
+    bool lit = false;
     std::vector<GLuint> corners; // of the triangles; empty as long as they lie one after the other
     std::vector<GLint> strips;   // where each polyline begins
 
@@ -164,7 +165,7 @@ void enable(int &known, GLenum ability, bool on)
 
 void prepare()
 {
-    bool lit = batch.kind == Kind::patches && light_model_switch;
+    bool lit = batch.kind == Kind::patches && batch.lit;
     enable(sent.lighting, GL_LIGHTING, lit);
     if (!lit) return;
     const SUPROP_DEV &surface = current_info_ogl->suprop;
@@ -194,7 +195,7 @@ bool prepare_in_list()
     if (batch.kind == Kind::lines && !recording.line_color_set) recording.uses_line_color = true;
     if (patches && !batch.colored && !recording.light_set && !recording.surface_set) return false;
     glPushAttrib(GL_LIGHTING_BIT | GL_CURRENT_BIT);
-    if (!patches || recording.light_set) set_ability(GL_LIGHTING, patches && light_model_switch);
+    if (!patches || recording.light_set) set_ability(GL_LIGHTING, patches && batch.lit);
     if (patches && recording.surface_set) {
         glDisable(GL_COLOR_MATERIAL);
         send_surface(current_info_ogl->suprop);
@@ -217,9 +218,28 @@ void send_lines(bool stippled)
                        batch.corners.data());
 }
 
+bool are_lines_smoothed(const OGL_INFO &info)
+{
+    return info.smooth_lines && info.workaround != no_smooth_lines && info.logic_op == G_LOGIC_COPY;
+}
+
 // The faint rim of a smoothed segment must not hide the next one: polylines would get gaps, and
 // finely sampled curves would vanish. So smoothed lines leave the depth buffer alone, and their
-// cores are drawn over them unsmoothed.
+// cores are drawn over them unsmoothed. Smoothing goes on for the lines alone, since with it
+// patches would take many times as long. Behind smoothed lines Mesa 22 forgets how far patches are
+// set back, until it is told anew.
+void draw_smoothed(bool stippled)
+{
+    glDisable(GL_POLYGON_OFFSET_FILL);
+    glEnable(GL_LINE_SMOOTH);
+    glDepthMask(GL_FALSE);
+    send_lines(stippled);
+    glDepthMask(GL_TRUE);
+    glDisable(GL_LINE_SMOOTH);
+    send_lines(stippled);
+    glEnable(GL_POLYGON_OFFSET_FILL);
+}
+
 void draw_lines()
 {
     std::vector<GLint> &strips = batch.strips;
@@ -231,15 +251,7 @@ void draw_lines()
             batch.corners.push_back(vertex + 1);
         }
     bool stippled = glIsEnabled(GL_LINE_STIPPLE);
-    if (!glIsEnabled(GL_LINE_SMOOTH) || current_info_ogl->logic_op != G_LOGIC_COPY)
-        return send_lines(stippled);
-    glDepthMask(GL_FALSE);
-    send_lines(stippled);
-    glDepthMask(GL_TRUE);
-    glPushAttrib(GL_LINE_BIT);
-    glDisable(GL_LINE_SMOOTH);
-    send_lines(stippled);
-    glPopAttrib();
+    (are_lines_smoothed(*current_info_ogl) ? draw_smoothed : send_lines)(stippled);
 }
 
 void draw_patches()
@@ -350,8 +362,9 @@ void triangulate(size_t first, int corners)
 
 void finish_patch()
 {
-    bool colored = pen.color_given[light_model_switch];
-    if (batch.complete && colored != batch.colored) draw_complete_patches();
+    bool lit = light_model_switch, colored = pen.color_given[lit];
+    if (batch.complete && (lit != batch.lit || colored != batch.colored)) draw_complete_patches();
+    batch.lit = lit;
     batch.colored = colored;
     triangulate(batch.complete, patch.corners);
     batch.complete = batch.size();
@@ -488,8 +501,8 @@ int g_ogl_point_color(const VEC3 rgb)
 
 int g_ogl_line_color(const VEC3 rgb)
 {
+    note_line_color();
     set_color(pen.line_color, rgb);
-    recording.line_color_set = true;
     return 0;
 }
 
@@ -535,10 +548,24 @@ void zl::ogl::prepare_for_list(bool with_line_color)
     if (recording.active) return;
     if (recording.in_stereo) sent = {};
     batch.kind = Kind::patches;
-    batch.colored = pen.color_given[light_model_switch];
+    batch.lit = light_model_switch;
+    batch.colored = pen.color_given[batch.lit];
     prepare();
     batch.kind = Kind::nothing;
     glColor4fv(with_line_color ? pen.line_color : pen.patch_color[light_model_switch]);
+}
+
+void zl::ogl::switch_light(int on)
+{
+    if (patch.open || recording.any()) flush_draw();
+    light_model_switch = on;
+    recording.light_set = true;
+}
+
+void zl::ogl::note_line_color()
+{
+    if (recording.any() && !recording.line_color_set) flush_draw();
+    recording.line_color_set = true;
 }
 
 void zl::ogl::renew_colors()

@@ -226,6 +226,45 @@ TEST_F(OglDrawing, SmoothedCurvesHaveNoGapsHoweverFinelyTheyAreSampled)
     set(G_ANTIALIAS, 0);
 }
 
+TEST_F(OglDrawing, SmoothedLinesLieOnThePatchesThatFollowThem)
+{
+    set(G_ANTIALIAS, 1);
+    dev->patch_color(red_ink);
+    for (int i = 0; i < 10; i++) {
+        const double x = 0.2 * i - 0.9;
+        square(x, 0, 0, 0.1);
+        VEC3 from = {x - 0.1, 0.005, 0}, to = {x + 0.1, 0.005, 0};
+        dev->move(from);
+        dev->draw(to);
+    }
+    for (double x = -0.95; x < 0.95; x += 0.01) EXPECT_EQ(at(x, 0.005), white) << x;
+    set(G_ANTIALIAS, 0);
+}
+
+TEST_F(OglDrawing, LinesAreSmoothedAsTheLastSettingSays)
+{
+    auto is_smooth = [] {
+        dev->clear();
+        VEC3 from = {-0.9, -0.3, 0}, to = {0.9, 0.3, 0};
+        dev->move(from);
+        dev->draw(to);
+        int grey = 0;
+        for (double x = -0.8; x < 0.8; x += 0.01)
+            for (double y = -0.3; y < 0.3; y += 0.01)
+                grey += at(x, y) != black && at(x, y) != white;
+        return grey > 0;
+    };
+    EXPECT_FALSE(is_smooth());
+    send(dev, "set-output-quality", 1);
+    EXPECT_TRUE(is_smooth());
+    send(dev, "set-output-quality", 0);
+    EXPECT_FALSE(is_smooth());
+    set(G_ANTIALIAS, 1);
+    EXPECT_TRUE(is_smooth());
+    set(G_ANTIALIAS, 0);
+    EXPECT_FALSE(is_smooth());
+}
+
 TEST_F(OglDrawing, WidthsOfOtherDevicesAreTaken)
 {
     for (auto [given, taken] : {std::pair(3, 3), {0, 1}, {-2, 2}}) {
