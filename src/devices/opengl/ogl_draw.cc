@@ -13,7 +13,9 @@
 #include <vector>
 
 #include "devices/opengl/ogl.hh"
+#include "math/linear/vec3.hh"
 
+using namespace zl;
 using namespace zl::ogl;
 
 int light_model_switch = 1;
@@ -360,6 +362,18 @@ void triangulate(size_t first, int corners)
     batch.resize(first + count);
 }
 
+// Without a direction a vertex reflects no light. OpenGL brings all normals to length 1, and what
+// it makes of a null vector is up to the driver: it may shine. What becomes 0 everywhere is a
+// normal whose squared length overflows.
+void keep_dark_what_has_no_normal(size_t first)
+{
+    constexpr float endless = 1e29f; // in a large or small model, too
+    for (Vertex *vertex = batch.store.data() + first; vertex < batch.end; vertex++) {
+        float *n = vertex->normal;
+        if (n[0] == 0 && n[1] == 0 && n[2] == 0) n[0] = endless;
+    }
+}
+
 void finish_patch()
 {
     bool lit = light_model_switch, colored = pen.color_given[lit];
@@ -367,6 +381,7 @@ void finish_patch()
     batch.lit = lit;
     batch.colored = colored;
     triangulate(batch.complete, patch.corners);
+    keep_dark_what_has_no_normal(batch.complete);
     batch.complete = batch.size();
     if (batch.complete >= enough_vertices) draw_complete_patches();
 }
@@ -522,7 +537,8 @@ int g_ogl_patch_color4(const VEC4 rgba)
 
 int g_ogl_patch_normal(const VEC3 n)
 {
-    for (int i = 0; i < 3; i++) pen.normal[i] = float(n[i]);
+    const Vec3 direction = unit(n); // OpenGL takes short ones for null vectors
+    for (int i = 0; i < 3; i++) pen.normal[i] = float(direction[i]);
     return 0;
 }
 

@@ -177,7 +177,7 @@ TEST_F(OglDrawing, LightingDependsOnNormalsNotOnTheOrderOfCorners)
     dev->transform(G_TRANSFORM_SCALE, G_MATRIX_MODEL, mirror);
     dev->transform(G_TRANSFORM_SCALE, G_MATRIX_MODEL, smaller);
     square(1, -1, 0, 0.6);
-    const VEC3 half = {0, sin(M_PI / 3), cos(M_PI / 3)}, none = {0, 0, 0};
+    const VEC3 half = {0, 1e-30 * sin(M_PI / 3), 1e-30 * cos(M_PI / 3)}, none = {0, 0, 0};
     dev->patch_normal(half);
     square(-1, -1, 0, 0.6);
     dev->patch_normal(none);
@@ -185,7 +185,7 @@ TEST_F(OglDrawing, LightingDependsOnNormalsNotOnTheOrderOfCorners)
     EXPECT_EQ(at(-0.5, 0.5), white);
     EXPECT_EQ(at(0.5, 0.5), white);
     EXPECT_EQ(at(-0.5, -0.5), white) << "mirrored and scaled";
-    EXPECT_NEAR(at(0.5, -0.5)[0], 128, 2) << "the normal leans by 60 degrees";
+    EXPECT_NEAR(at(0.5, -0.5)[0], 128, 2) << "the normal is short and leans by 60 degrees";
     EXPECT_EQ(at(0, 0), black) << "a patch without a direction reflects nothing";
 }
 

@@ -141,7 +141,8 @@ TEST_F(ControlWindow, DrawsInsideItsClipRectanglesUpToTheLastPixel)
 
 TEST_F(ControlWindow, TellsWhatTheUserTypes)
 {
-    xdotool("key a ctrl+a F1 shift+Tab Return shift+b alt+x");
+    // 67 is the key F1. Called by name, xdotool presses Alt as well with newer keyboard maps.
+    xdotool("key a ctrl+a 67 shift+Tab Return shift+b alt+x");
     EXPECT_EQ(next_events(7),
               (Strings{"'a'", "'A' +4", "key 14", "key 3 +1", "key 0", "'B' +1", "'x' +8"}));
 }
