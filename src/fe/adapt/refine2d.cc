@@ -187,3 +187,23 @@ extern "C" void *adapt2d_refine_global_send()
     return self.done_if(send(self, "refine-local"));
 }
 ZL_METHOD(Adapt2d, "refine-global-send", adapt2d_refine_global_send, changes);
+
+/// Takes over the marks and the history of `other`, which has the same triangles, so that both are
+/// refined alike. Returns the receiver, or NULL.
+extern "C" void *adapt2d_copy_refine(const ADAPT2D *other)
+{
+    ZL_RECEIVER(ADAPT2D);
+    if (!g_has_superclass(other, Adapt2d) || !other->refine)
+        return self.fail("adapt2d_copy_refine: no refine field\n");
+    if (other->number_of_elements != self->number_of_elements)
+        return self.fail("adapt2d_copy_refine: different connectivity\n");
+    const int room = self->max_number_of_elements, number = std::min(record_count(other), room);
+    if (!send(self, "refinement-alloc", room)) return self.done(nullptr);
+    if (number) memmove(self->refine, other->refine, number * sizeof(REFINE2D));
+    refresh_records<ADAPT2D>(self, number, room);
+    // Which edge of a triangle is the longest may differ between the two.
+    for (int e = 0; e < self->number_of_elements; e++)
+        if (self->refine[e].edge > 2) self->refine[e].edge = g_a2_refine_edge(other, e);
+    return self.done();
+}
+ZL_METHOD(Adapt2d, "copy-refine", adapt2d_copy_refine, changes);

@@ -191,21 +191,3 @@ extern "C" void *geom2d_coarsen_global_send()
     return self.done(kept ? send(self, "assign-bnd-send") : send(self, "make-bnd-send"));
 }
 ZL_METHOD(Geom2d, "coarsen-global-send", geom2d_coarsen_global_send, changes);
-
-/// Takes over the marks and the history of `other`, which has as many triangles, so that both are
-/// refined alike. Returns the receiver, or NULL.
-extern "C" void *geom2d_copy_refine(const ADAPT2D *other)
-{
-    ZL_RECEIVER(GEOM2D);
-    if (!g_has_superclass(other, Adapt2d) || !other->refine)
-        return self.fail("geom2d_copy_refine: no refine field\n");
-    if (other->number_of_elements != self->number_of_elements)
-        return self.fail("geom2d_copy_refine: different connectivity\n");
-    const int room = self->max_number_of_elements;
-    if (!send(self, "refinement-alloc", room)) return self.done(nullptr);
-    const int number = std::min(adapt::record_count(other), room);
-    if (number) memmove(self->refine, other->refine, number * sizeof(REFINE2D));
-    std::fill(self->refine + number, self->refine + room, REFINE2D{0, 255, 255, 0, {}});
-    return self.done();
-}
-ZL_METHOD(Geom2d, "copy-refine", geom2d_copy_refine, changes);

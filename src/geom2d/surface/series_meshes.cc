@@ -1,6 +1,6 @@
-// Changing the triangles at one step of a time series. Two grids between which is interpolated must
-// keep the same triangles, so the grids of the neighbouring steps that face this one change with
-// it.
+// Changing the triangles of a time series, at one step or everywhere. Two grids between which is
+// interpolated must keep the same triangles, so the grids of the neighbouring steps that face this
+// one change with it.
 #include "geom2d/surface/surface.hh"
 
 using namespace zl;
@@ -54,6 +54,11 @@ std::vector<Couple> couples_at(TIMESTEP *step, double time)
     return couples;
 }
 
+bool is_adaptive(const INSTANCE *grid)
+{
+    return g_has_superclass(grid, Adapt2d);
+}
+
 void tell_leaders(const std::vector<Couple> &couples, const char *method)
 {
     const INSTANCE *told = nullptr;
@@ -73,12 +78,17 @@ template <class Value> bool are_equal(const Value *a, const Value *b, int count)
     return count <= 0 || (a && b && !memcmp(a, b, count * sizeof(Value)));
 }
 
+template <class Grid> bool same_triangles(const Grid *a, const Grid *b)
+{
+    return a->number_of_points == b->number_of_points &&
+           a->number_of_elements == b->number_of_elements &&
+           are_equal(a->vertex, b->vertex, a->number_of_elements) &&
+           are_equal(a->neighbour, b->neighbour, a->number_of_elements);
+}
+
 bool same_connectivity(const GEOM2D *a, const GEOM2D *b)
 {
-    if (!a || !b || !a->number_of_elements || a->number_of_points != b->number_of_points ||
-        a->number_of_elements != b->number_of_elements ||
-        !are_equal(a->vertex, b->vertex, a->number_of_elements) ||
-        !are_equal(a->neighbour, b->neighbour, a->number_of_elements) ||
+    if (!a || !b || !a->number_of_elements || !same_triangles(a, b) ||
         curve_count(a) != curve_count(b))
         return false;
     for (int i = 0; i < curve_count(a); i++) {
@@ -125,7 +135,7 @@ extern "C" void *timestep_refine(double time)
     for (const auto &[leader, follower] : couples) {
         if (!follower.step) continue;
         follower.unshare();
-        if (as_geom2d(follower.grid()) && send(follower.grid(), "copy-refine", leader)) continue;
+        if (is_adaptive(follower.grid()) && send(follower.grid(), "copy-refine", leader)) continue;
         printf("tsp_refine: copy-refine failed, no refine done\n");
         return self.done(nullptr);
     }
@@ -171,3 +181,46 @@ extern "C" void *timestep_equiangulate(double time, const char *method)
     return self.done();
 }
 ZL_METHOD(TimeStep, "equiangulate", timestep_equiangulate, changes);
+
+// ---- all steps at once
+
+namespace
+{
+
+// Where triangles are bisected depends on their history, and first of all on which edge is the
+// longest. So grids with the same triangles take that over from the first of them.
+bool share_history(const TIMESTEP *series)
+{
+    const ADAPT2D *leader = nullptr;
+    for (INSTANCE *object : objects_from(series)) {
+        auto *grid = is_adaptive(object) ? reinterpret_cast<ADAPT2D *>(object) : nullptr;
+        if (!leader || !grid || !same_triangles(leader, grid))
+            leader = grid;
+        else if (leader->refine && !send(grid, "copy-refine", leader))
+            return false;
+    }
+    return true;
+}
+
+} // namespace
+
+/// Bisects all triangles of the series at least once, in the same way at every step.
+extern "C" void *timestep_refine_global_send()
+{
+    ZL_RECEIVER(TIMESTEP);
+    for (INSTANCE *object : objects_from(first_step(self)))
+        if (is_adaptive(object) && !reinterpret_cast<ADAPT2D *>(object)->refine)
+            send(object, "set-rfc-field-send");
+    return self.done_if(share_history(first_step(self)) &&
+                        send(self, "send-method", "refine-global-send"));
+}
+ZL_METHOD(TimeStep, "refine-global-send", timestep_refine_global_send, changes);
+
+/// Coarsens the series everywhere, in the same way at every step.
+extern "C" void *timestep_coarsen_global_send()
+{
+    ZL_RECEIVER(TIMESTEP);
+    return self.done_if(share_history(first_step(self)) &&
+                        send(self, "send-method", "coarsen-global-send"));
+}
+ZL_METHOD(TimeStep, "coarsen-global-send", timestep_coarsen_global_send, changes);

@@ -1,10 +1,11 @@
 // The project "model": nine rulers that move, turn and scale the points of the current object. Each
 // applies only what has changed since its last step, so the steps add up in the user's order.
 #include <cmath>
+#include <set>
 
 #include "manager/standard.hh"
 #include "projects/project.hh"
-#include "scene/tree/scene.hh"
+#include "scene/time/edits.hh"
 #include "zolpa/math.h"
 #include "zolpa/scene.h"
 #include "zolpa/widgets/bars.h"
@@ -71,16 +72,18 @@ extern "C" void *ruler_model()
 }
 ZL_PROJECT_METHOD("model", Ruler, "model", ruler_model, 0);
 
-/// Applies a matrix to the points of the objects of this scene and of the next ones. A TimeScene
-/// applies it to its whole series.
+/// Applies a matrix to the points of the objects of this scene and of the next ones: to all steps
+/// of a time series, and once to what several scenes show. Components of a function are numbers,
+/// and do not turn with the points.
 extern "C" void *scene_model(MATRIX44 matrix)
 {
     ZL_RECEIVER(SCENE);
+    std::set<const INSTANCE *> moved;
     for (SCENE *scene : chain_of(self)) {
-        auto *timed =
-            g_has_superclass(scene, TimeScene) ? reinterpret_cast<TIMESCENE *>(scene) : nullptr;
-        pass_on(timed ? timed->dynamic : scene->object, matrix);
-        if (timed && timed->dynamic) timed->object_time = NAN; // its object is to be fetched again
+        INSTANCE *origin = time::whole_series(time::origin_of(scene));
+        if (!moved.insert(origin).second) continue;
+        pass_on(origin, matrix);
+        time::renew_states(origin);
     }
     return self.done();
 }

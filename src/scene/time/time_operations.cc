@@ -2,6 +2,7 @@
 // series are merged step by step, and a step is added at any time.
 #include <cmath>
 #include <cstdio>
+#include <unordered_set>
 
 #include "manager/standard.hh"
 #include "scene/time/time_step.hh"
@@ -10,21 +11,30 @@
 using namespace zl;
 using namespace zl::time;
 
+std::vector<INSTANCE *> zl::time::objects_from(const TIMESTEP *step)
+{
+    std::vector<INSTANCE *> objects;
+    std::unordered_set<const INSTANCE *> seen = {nullptr};
+    for (; step; step = later(step))
+        for (INSTANCE *object : {step->pre_object, step->post_object})
+            if (seen.insert(object).second) objects.push_back(object);
+    return objects;
+}
+
 namespace
 {
 
-// Calls function (object) for the objects of a step, until one answers false.
+// Calls function (object) for the objects of all steps, until one answers false.
+template <class Function> bool for_series(TIMESTEP *step, Function function)
+{
+    return std::ranges::all_of(objects_from(first_step(step)), function);
+}
+
+// The same for those of one step.
 template <class Function> bool for_objects(const TIMESTEP *step, Function function)
 {
     INSTANCE *pre = step->pre_object, *post = step->post_object;
     return (!pre || function(pre)) && (!post || post == pre || function(post));
-}
-
-template <class Function> bool for_series(TIMESTEP *step, Function function)
-{
-    for (step = first_step(step); step; step = later(step))
-        if (!for_objects(step, function)) return false;
-    return true;
 }
 
 } // namespace
@@ -59,8 +69,7 @@ extern "C" void *timestep_universal(const char *message)
     if (!message) return self.fail("tst_universal : no method passed");
     auto tell = [=](INSTANCE *object) { return bool(send_stored(object, message)); };
     if (g_is_display_method(message)) return self.done_if(for_objects(self, tell));
-    for (const TIMESTEP *step = self; step; step = later(step))
-        for_objects(step, [&](INSTANCE *object) { return tell(object), true; });
+    for (INSTANCE *object : objects_from(self)) tell(object);
     return self.done();
 }
 ZL_METHOD(TimeStep, "universal", timestep_universal, changes);

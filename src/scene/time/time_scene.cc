@@ -11,7 +11,7 @@
 #include "kernel/objects/info.hh"
 #include "kernel/system/text.hh"
 #include "manager/standard.hh"
-#include "scene/time/time_step.hh"
+#include "scene/time/edits.hh"
 #include "triang/algorithms/loans.hh"
 #include "zolpa/kernel/xdr.h"
 #include "zolpa/scene/time_series.h"
@@ -77,6 +77,15 @@ bool draw_source(TIMESCENE *scene)
 
 } // namespace
 
+void zl::time::renew_states(INSTANCE *source)
+{
+    const INSTANCE *series = whole_series(source);
+    for (INSTANCE *each = TimeScene->first_instance; each; each = each->next) {
+        auto *scene = reinterpret_cast<TIMESCENE *>(each);
+        if (scene->object && scene->dynamic && whole_series(scene->dynamic) == series) fetch(scene);
+    }
+}
+
 /// Sets the source of the scene's objects, or none for NULL: a time series, or anything that
 /// answers "get-object" (target, time). Takes a reference to it and releases the former one.
 extern "C" void *timescene_set_dynamic(INSTANCE *source)
@@ -133,14 +142,42 @@ extern "C" void *timescene_display()
 }
 ZL_METHOD(TimeScene, "display", timescene_display, METHOD_UPDATES);
 
+namespace
+{
+
+// Whether the object may be another afterwards. It is not asked about what it draws and answers.
+bool may_change(const INSTANCE *object, const char *message)
+{
+    const METHOD *method = send(object, "find-method", message);
+    return method ? method->flags & METHOD_OUTDATES : !g_is_display_method(message);
+}
+
+// Sends the message to the present state and to the next scene.
+bool change_state(TIMESCENE *scene, const char *message)
+{
+    const bool is_lost = scene->dynamic && scene->object && may_change(scene->object, message);
+    const size_t before = is_lost ? time::fingerprint(scene->object) : 0;
+    const bool is_done = bool(send(scene, "^universal", message));
+    if (is_lost && time::fingerprint(scene->object) != before)
+        printf("only the state at time %f was changed\n", scene->time);
+    return is_done;
+}
+
+} // namespace
+
+/// Passes a message on to the object and to the next scene, as other scenes do. What changes the
+/// objects of a time series alike goes to those of all its steps.
 extern "C" void *timescene_universal(const char *message)
 {
     ZL_RECEIVER(TIMESCENE);
     Visit visit(as_scene(self), message);
     if (!visit) return self.done(nullptr);
     if (!refresh(self)) return self.fail("universal : timescene contains no dynamic instance");
-    const bool drawn = !g_is_display_method(message) || draw_source(self);
-    return self.done_if(drawn && send(self, "^universal", message));
+    if (g_is_display_method(message) && !draw_source(self)) return self.done(nullptr);
+    if (!time::is_for_all_steps(self->dynamic, message))
+        return self.done_if(change_state(self, message));
+    const bool is_done = time::tell_all_steps(self->dynamic, message);
+    return self.done_if(is_done && (!self->next_scene || send_stored(self->next_scene, message)));
 }
 ZL_METHOD(TimeScene, "universal", timescene_universal, METHOD_UPDATES);
 
@@ -260,8 +297,7 @@ extern "C" void *timescene_mollify_send()
 {
     ZL_RECEIVER(TIMESCENE);
     if (!self->dynamic) return self.done();
-    send(self->dynamic, "send-method", "mollify-send");
-    if (self->object) fetch(self); // so that the picture is smooth at once
+    time::tell_all_steps(self->dynamic, "mollify-send");
     return self.done();
 }
 ZL_METHOD(TimeScene, "mollify-send", timescene_mollify_send, changes);
@@ -308,14 +344,6 @@ void copy_times(const TIMESCENE *from, TIMESCENE *to)
     to->sync = from->sync;
 }
 
-// The copy of a series begins with the step that is asked for it, and a scene may hold any step.
-const INSTANCE *whole_source(const TIMESCENE *scene)
-{
-    if (!g_has_superclass(scene->dynamic, TimeStep)) return scene->dynamic;
-    auto *step = reinterpret_cast<TIMESTEP *>(scene->dynamic);
-    return reinterpret_cast<INSTANCE *>(time::first_step(step));
-}
-
 } // namespace
 
 /// Returns a new scene that shares the source and the next scene with this one, but fetches an
@@ -345,7 +373,8 @@ extern "C" void *timescene_softcopy(TIMESCENE *target)
     if (!copy) return self.fail("timescene_softcopy: can't create new timescene instance");
     if (copy == self) return self.done();
     copy_times(self, copy);
-    if (copy->dynamic == self->dynamic || softcopy_part(whole_source(self), copy->dynamic))
+    if (copy->dynamic == self->dynamic ||
+        softcopy_part(time::whole_series(self->dynamic), copy->dynamic))
         return self.done(copy);
     if (!target) send(copy, "delete");
     return self.done(nullptr);
@@ -363,7 +392,7 @@ extern "C" void *timescene_hardcopy()
     TIMESCENE *copy = send(self, "^hardcopy");
     if (!copy) return self.fail("timescene_hardcopy: can't create new timescene instance");
     copy_times(self, copy);
-    if (hardcopy_part(whole_source(self), copy->dynamic)) return self.done(copy);
+    if (hardcopy_part(time::whole_series(self->dynamic), copy->dynamic)) return self.done(copy);
     send(copy, "delete");
     return self.done(nullptr);
 }

@@ -57,6 +57,9 @@ inline TIMESTEP *next_from(const TIMESTEP *start, const TIMESTEP *step)
     return next && place(step) < place(next) ? next : nullptr;
 }
 
+// The objects of a step and of those behind it. One that stands in several places comes once.
+std::vector<INSTANCE *> objects_from(const TIMESTEP *step);
+
 inline void link(TIMESTEP *before, TIMESTEP *after)
 {
     before->post_step = after;

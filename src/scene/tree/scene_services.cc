@@ -1,10 +1,11 @@
 // What the menus ask of a scene besides its picture: another level in the tree, its matrix applied
 // to the data, and one material or drawing mode for a whole chain.
 #include <set>
+#include <unordered_set>
 #include <utility>
 
-#include "kernel/objects/class.hh"
-#include "scene/tree/scene.hh"
+#include "kernel/objects/class_tree.hh"
+#include "scene/time/edits.hh"
 #include "zolpa/math.h"
 
 using namespace zl;
@@ -50,18 +51,76 @@ extern "C" void *scene_expand()
 }
 ZL_METHOD(Scene, "expand", scene_expand, changes);
 
-/// Applies the scene's model matrix to the points of its object, and switches the matrix off.
-/// Returns NULL, and keeps the matrix, when the object cannot take it.
+namespace
+{
+
+bool any_other_scene(const SCENE *scene, auto test)
+{
+    for (const CLASS *isa : class_and_subclasses(Scene))
+        for (INSTANCE *each = isa->first_instance; each; each = each->next)
+            if (auto *other = reinterpret_cast<SCENE *>(each); other != scene && test(other))
+                return true;
+    return false;
+}
+
+// A scene may show the state that another one fetches from its series, and follow that.
+bool shares_states(SCENE *scene)
+{
+    const auto is_film = [](SCENE *each) { return &time::origin_of(each) != &each->object; };
+    return any_other_scene(scene, [=](SCENE *other) {
+        return other->object == scene->object && (is_film(scene) || is_film(other));
+    });
+}
+
+// Whether another scene shows one of these objects, or a series that it belongs to.
+bool are_shown_elsewhere(const std::vector<INSTANCE *> &objects, const SCENE *scene)
+{
+    const std::unordered_set<const INSTANCE *> ours(objects.begin(), objects.end());
+    return any_other_scene(scene, [&](SCENE *other) {
+        INSTANCE *origin = time::origin_of(other);
+        return origin && std::ranges::any_of(time::objects_at(origin), [&](const INSTANCE *object) {
+                   return ours.contains(object);
+               });
+    });
+}
+
+// Moves what the scene alone shows: the points of its object, or those of its whole time series.
+bool move_points(SCENE *scene, const MATRIX44 matrix)
+{
+    if (scene->object && shares_states(scene))
+        return error("matrix-mult-send : another scene shows the same states of a time series");
+    INSTANCE *&origin = time::origin_of(scene);
+    const auto objects = [&] {
+        return g_has_superclass(origin, TimeStep) ? time::objects_at(origin) : std::vector{origin};
+    };
+    // Scenes pass messages on without their arguments.
+    for (const INSTANCE *object : objects())
+        if (!send(object, "find-method", "matrix-mult"))
+            return error("matrix-mult-send : the object has no points of its own to move");
+    if (are_shown_elsewhere(objects(), scene)) {
+        INSTANCE *copy = send(time::whole_series(origin), "hardcopy");
+        if (!copy) return false;
+        refer(origin, copy);
+        send(copy, "delete");
+    }
+    for (INSTANCE *object : objects())
+        if (!send(object, "matrix-mult", matrix)) return false;
+    time::renew_states(origin);
+    return true;
+}
+
+} // namespace
+
+/// Applies the scene's model matrix to the points of its object, or of all steps of its time
+/// series, and switches the matrix off. What other scenes show as well stays as it is: this one
+/// gets a copy. Components of a function are numbers, and do not turn with the points. Returns
+/// NULL, and keeps the matrix, when the object cannot take it.
 extern "C" void *scene_matrix_mult_send()
 {
     ZL_RECEIVER(SCENE);
     if (self->matrix_flag != G_MATRIX_MODEL) return self.done();
-    if (self->object && !is_identity(self->matrix)) {
-        // Scenes pass messages on without their arguments.
-        if (!send(self->object, "find-method", "matrix-mult"))
-            return self.fail("matrix-mult-send : the object has no points of its own to move");
-        if (!send(self->object, "matrix-mult", self->matrix)) return self.done(nullptr);
-    }
+    if (time::origin_of(self) && !is_identity(self->matrix) && !move_points(self, self->matrix))
+        return self.done(nullptr);
     g_matrix44_set_identity(self->matrix);
     self->matrix_flag = 0;
     return self.done();

@@ -54,6 +54,7 @@ TEST_F(Tools, TheTreeOfTheHouseGrowsStoreyByStorey)
 TEST_F(Tools, ModelRulersApplyTheirStepsToEveryObject)
 {
     TIMESCENE *tree = add_house();
+    tree->next_scene = send(tree, "copy"); // what both show is moved once
     const double x = shown_at(tree, 0.45)->x[1], z = shown_at(tree, 0.45)->z[1];
     g_project_add("model");
     EXPECT_EQ(reinterpret_cast<BAR1D *>(find_instance(Ruler, "rot y"))->offset, -180);

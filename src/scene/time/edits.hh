@@ -1,0 +1,29 @@
+// What buttons and tools change in a scene. A time series makes its states anew for every time, so
+// that a change lasts only when it reaches the objects of the steps.
+#pragma once
+
+#include "scene/time/time_step.hh"
+
+namespace zl::time
+{
+
+// What a scene's picture comes from: the source of a TimeScene, or else the scene's own object.
+INSTANCE *&origin_of(SCENE *scene);
+
+// The objects that are kept there: those of all steps, of the members of a chain, or itself.
+std::vector<INSTANCE *> objects_at(INSTANCE *origin);
+
+// A scene may hold any step of its series. This is the first.
+INSTANCE *whole_series(INSTANCE *origin);
+
+// After the objects of a source have changed: the scenes that show it get new states.
+void renew_states(INSTANCE *source);
+
+// Whether the objects of all steps can take the message, and fit together afterwards.
+bool is_for_all_steps(INSTANCE *source, const char *message);
+bool tell_all_steps(INSTANCE *source, const char *message);
+
+// Tells whether an object has other points or elements than before.
+size_t fingerprint(const INSTANCE *object);
+
+} // namespace zl::time
