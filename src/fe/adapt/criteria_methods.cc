@@ -8,6 +8,7 @@
 #include "manager/standard.hh"
 #include "math/linear/vec3.hh"
 #include "projects/project.hh"
+#include "triang/picking/pick_loop.hh"
 #include "widgets/kept_item.hh"
 #include "zolpa/devices/picking.h"
 #include "zolpa/triang.h"
@@ -383,15 +384,11 @@ extern "C" void *button_set_ref_midpoint()
     for (int refusal : {0, +G_PICK_RIGHT, +G_PICK_MIDDLE, +G_PICK_RIGHT_UP, +G_PICK_MIDDLE_UP})
         if (key == refusal) return self.done();
 
-    Vec3 point;
+    VEC3 world;
     INSTANCE *found = nullptr, *object = send(manager, "get-current-object");
     if (object && send(object, "find-method", "find-pick"))
-        send(object, "find-pick", point.v, x, y, &found, &distance);
-    MATRIX44 model, inverse;
-    device->transform(G_MODE_GET, G_MATRIX_MODEL, model);
-    if (found && !g_matrix44_inv(model, inverse))
-        g_matrix44_mult_vec3_0(ball.centre, inverse,
-                               point - Vec3(model[0][3], model[1][3], model[2][3]));
+        send(object, "find-pick", world, x, y, &found, &distance);
+    if (found) triang::last_picked_point.copy_to(ball.centre);
     return self.done();
 }
 ZL_PROJECT_METHOD("refine", Button, "set-ref-midpoint", button_set_ref_midpoint, 0);

@@ -5,6 +5,7 @@
 #include "fe/clip/planes.hh"
 #include "manager/standard.hh"
 #include "triang/picking/pick_loop.hh"
+#include "triang/picking/point_choice.hh"
 
 using namespace zl;
 using namespace zl::display;
@@ -68,6 +69,20 @@ private:
     const bool has_flags;
 };
 
+struct PickedSection {
+    ForemostHit hit;
+    int element = -1;
+};
+
+int compare_with_foremost(CLIP_SECTION *section, COLORBAR *)
+{
+    auto &picked = *static_cast<PickedSection *>(section->data);
+    for (int i = 2; i < section->n; i++)
+        if (picked.hit.improves(section->point[1], section->point[i], section->point[i + 1]))
+            picked.element = section->element;
+    return 1;
+}
+
 int draw_refine(CLIP_SECTION *section, COLORBAR *)
 {
     return Clipping::paint<FlagPainter>(section);
@@ -89,8 +104,9 @@ extern "C" void *adapt3d_clip_refine_disp()
 }
 ZL_METHOD(Adapt3d, "clip-refine-disp", adapt3d_clip_refine_disp, METHOD_UPDATES);
 
-/// Lets the user click on tetrahedra in the current clip plane. The left button moves a flag one
-/// step towards refinement, the middle one towards coarsening; the right one ends.
+/// Lets the user click on the sections of tetrahedra, as the clipping mode shows them. The left
+/// button moves a flag one step towards refinement, the middle one towards coarsening; the right
+/// one ends.
 extern "C" void *adapt3d_mark_refine_send()
 {
     FrameOf<ADAPT3D> frame(adapt3d_mark_refine_send, "mark-refine-send");
@@ -102,9 +118,13 @@ extern "C" void *adapt3d_mark_refine_send()
         send(mesh, "clip-planes-rulers", clipping_mode(frame), draw_refine, nullptr, nullptr);
     };
     for (picks.show(draw); picks.next(); picks.show(draw)) {
-        VEC4 coord;
-        const int e = picks.picked_triangle(coord);
-        if (e < 0 || (picks.key != G_PICK_LEFT && picks.key != G_PICK_MIDDLE)) continue;
+        if (picks.key != G_PICK_LEFT && picks.key != G_PICK_MIDDLE) continue;
+        PickedSection picked = {ForemostHit(picks.x, picks.y)};
+        if (picked.hit)
+            send(mesh, "clip-planes-rulers", clipping_mode(frame), compare_with_foremost, &picked,
+                 nullptr);
+        const int e = picked.element;
+        if (e < 0) continue;
         mesh->refine[e].flag = stepped(mesh->refine[e].flag, picks.key == G_PICK_LEFT ? -1 : 1);
     }
     return frame.done();

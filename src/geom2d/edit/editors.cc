@@ -9,6 +9,7 @@
 #include "kernel/system/text.hh"
 #include "projects/project.hh"
 #include "triang/picking/pick_loop.hh"
+#include "triang/picking/point_choice.hh"
 #include "triang/storage/point_data.hh"
 #include "zolpa/geom2d/boundary_values.h"
 #include "zolpa/geom2d/editing.h"
@@ -42,19 +43,17 @@ namespace
 
 constexpr Vec3 mark_color = {1, 0.2, 0.2};
 
-// The plane through the origin that faces the user.
-struct Screen {
-    MATRIX44 inverse = {}, matrix = {};
+std::optional<Vec3> place_at_height(double x, double y, double height)
+{
+    const VEC4 plane = {0, 0, 1, height};
+    return point_on_plane(x, y, plane);
+}
 
-    Screen() { pvm_update(inverse, matrix); }
-    Vec3 point(double x, double y) const
-    {
-        Vec3 p;
-        for (int i = 0; i < 3; i++)
-            p[i] = inverse[i][0] * (x - matrix[0][3]) + inverse[i][1] * (y - matrix[1][3]);
-        return p;
-    }
-};
+// Where a click puts a new point. A planar mesh stays planar.
+std::optional<Vec3> new_place(const TRIANG2D *mesh, const PickLoop &picks)
+{
+    return mesh->z ? point_facing_user(picks.x, picks.y) : place_at_height(picks.x, picks.y, 0);
+}
 
 struct {
     int divisions = 0; // of the length; 0 for no grid
@@ -99,20 +98,24 @@ void draw_grid()
 {
     GRAPHICDEVICE *device = grid.divisions ? graphic_device() : nullptr;
     if (!device) return;
-    const Screen screen;
-    const Vec3 centre = screen.point(0, 0);
-    const Vec3 right = screen.point(1, 0) - centre, up = screen.point(0, 1) - centre;
+    Vec3 least(HUGE_VAL, HUGE_VAL, 0), most_distant(-HUGE_VAL, -HUGE_VAL, 0);
+    for (const auto &[x, y] : {std::pair(-1, -1), {1, -1}, {1, 1}, {-1, 1}}) {
+        const std::optional<Vec3> corner = place_at_height(x, y, 0);
+        if (!corner) return; // the picture shows the horizon
+        for (int i : {0, 1}) {
+            least[i] = std::min(least[i], (*corner)[i]);
+            most_distant[i] = std::max(most_distant[i], (*corner)[i]);
+        }
+    }
     double first[2], count[2];
     for (int i : {0, 1}) {
-        const double reach = std::abs(right[i]) + std::abs(up[i]);
-        first[i] =
-            grid.anchor[i] -
-            grid.spacing() * std::floor((grid.anchor[i] - centre[i] + reach) / grid.spacing());
-        count[i] = (centre[i] + reach - first[i]) / grid.spacing();
+        first[i] = grid.anchor[i] -
+                   grid.spacing() * std::floor((grid.anchor[i] - least[i]) / grid.spacing());
+        count[i] = (most_distant[i] - first[i]) / grid.spacing();
     }
     constexpr int most = 500; // more would fill the window
     if (!(count[0] < most && count[1] < most)) return;
-    const double h = 0.002 * length(right);
+    const double h = 0.001 * std::min(most_distant[0] - least[0], most_distant[1] - least[1]);
     for (int i = 0; i <= count[0]; i++)
         for (int j = 0; j <= count[1]; j++) {
             const Vec3 node = {first[0] + i * grid.spacing(), first[1] + j * grid.spacing(), 0};
@@ -236,13 +239,14 @@ struct Corner {
     int index; // -1 while it is no point of the mesh
 };
 
-Corner picked_corner(TRIANG2D *mesh, const PickLoop &picks)
+std::optional<Corner> picked_corner(TRIANG2D *mesh, const PickLoop &picks)
 {
     int index = -1;
     double eps = g_gridedit_eps;
     if (mesh->number_of_points) send(mesh, "find-eps-point", picks.x, picks.y, 0.0, &index, &eps);
-    if (index >= 0) return {point_at(mesh, index), index};
-    return {grid.snapped(Screen().point(picks.x, picks.y)), -1};
+    if (index >= 0) return Corner{point_at(mesh, index), index};
+    const std::optional<Vec3> place = new_place(mesh, picks);
+    return place ? std::optional(Corner{grid.snapped(*place), -1}) : std::nullopt;
 }
 
 // With the triangles that have one of its sides on their boundary.
@@ -351,7 +355,9 @@ extern "C" void *triang2d_add_triangle()
     redraw(picks);
     for (std::vector<Corner> corners; picks.next();) {
         if (!is_left_in_window(picks)) continue;
-        corners.push_back(picked_corner(mesh, picks));
+        const std::optional<Corner> picked = picked_corner(mesh, picks);
+        if (!picked) continue;
+        corners.push_back(*picked);
         if (corners.size() == 3 && !add(mesh, std::exchange(corners, {})))
             return self.fail("add : can't allocate memory");
         std::vector<Vec3> marks;
@@ -369,15 +375,16 @@ namespace
 
 constexpr double pick_limit = 0.45;
 
-// A point may go into one of its own triangles, or outside.
+// A point may go into one of its own triangles, or outside. It keeps its height.
 std::optional<Vec3> new_place_for(const TRIANG2D *mesh, int point, const PickLoop &picks)
 {
     if (!is_left_in_window(picks)) return std::nullopt;
     VEC3 coords;
     const int e = picks.picked_triangle(coords);
-    const Vec3 place = Screen().point(picks.x, picks.y);
-    if (e < 0) return grid.snapped(place);
-    return corner_with(mesh->vertex[e], point) >= 0 ? std::optional(place) : std::nullopt;
+    const std::optional<Vec3> place =
+        place_at_height(picks.x, picks.y, mesh->z ? mesh->z[point] : 0);
+    if (place && e < 0) return grid.snapped(*place);
+    return e < 0 || corner_with(mesh->vertex[e], point) >= 0 ? place : std::nullopt;
 }
 
 // "remove" has put the last point into the place of the one that is gone.

@@ -82,6 +82,12 @@ const char *own_method(const SCENE *scene)
     return names_method(scene->method) ? scene->method : nullptr;
 }
 
+// Tools that wait for clicks are no displays, whatever their names end with.
+bool waits_for_clicks(const char *message)
+{
+    return std::string_view(g_strip_method(message)).ends_with("-pick-disp");
+}
+
 // These stand alone, so that long chains of scenes need little stack.
 
 [[gnu::noinline]] bool display_object(const SCENE *scene)
@@ -95,7 +101,7 @@ const char *own_method(const SCENE *scene)
 // The scene's own display method stands in for any other.
 [[gnu::noinline]] bool forward_to_object(const SCENE *scene, const char *message)
 {
-    const char *method = own_method(scene);
+    const char *method = waits_for_clicks(message) ? nullptr : own_method(scene);
     if (hides_object(method)) return true;
     SceneSettings settings(scene);
     const bool draws = g_is_display_method(message);

@@ -52,4 +52,8 @@ private:
 // the point under the model matrix.
 int nearest_on_screen(const TRIANG2D *mesh, double x, double y, double *min_dist, VEC3 world);
 
+// The point that this, "find-pick" or its kin have found last, in the coordinates of its own mesh.
+// Scenes may have moved it on the way to the window.
+inline Vec3 last_picked_point;
+
 } // namespace zl::triang

@@ -34,18 +34,19 @@ int zl::triang::nearest_on_screen(const TRIANG2D *mesh, double x, double y, doub
 {
     GRAPHICDEVICE *device = graphic_device();
     if (!device) return -1;
-    MATRIX44 m;
-    device->transform(G_MODE_GET, G_MATRIX_COMBINED, m);
+    const WindowPlaces places(device);
     int nearest = -1;
     for (int i = 0; i < mesh->number_of_points; i++) {
         const Vec3 point = point_at(mesh, i);
-        const double distance =
-            g_sqrabs2(dot(m[0], point) + m[0][3] - x, dot(m[1], point) + m[1][3] - y);
+        const std::optional<Vec3> place = places.of(point);
+        const double distance = place ? g_sqrabs2((*place)[0] - x, (*place)[1] - y) : HUGE_VAL;
         if (!(distance < *min_dist)) continue;
         *min_dist = distance;
         nearest = i;
+        last_picked_point = point;
     }
     if (nearest < 0 || !world) return nearest;
+    MATRIX44 m;
     device->transform(G_MODE_GET, G_MATRIX_MODEL, m);
     g_matrix44_mult_vec3_1(world, m, point_at(mesh, nearest));
     return nearest;

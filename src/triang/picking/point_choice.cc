@@ -70,9 +70,19 @@ std::optional<Vec3> zl::point_on_plane(double x, double y, const VEC4 plane)
     const Vec3 a = Vec3(m[0]) - x * Vec3(m[3]), b = Vec3(m[1]) - y * Vec3(m[3]), n = plane;
     const double volume = dot(cross(a, b), n);
     if (!(std::abs(volume) > 1e-12 * length(a) * length(b) * length(n))) return std::nullopt;
-    return ((x * m[3][3] - m[0][3]) * cross(b, n) + (y * m[3][3] - m[1][3]) * cross(n, a) +
-            plane[3] * cross(a, b)) /
-           volume;
+    const Vec3 point = ((x * m[3][3] - m[0][3]) * cross(b, n) +
+                        (y * m[3][3] - m[1][3]) * cross(n, a) + plane[3] * cross(a, b)) /
+                       volume;
+    return WindowPlaces(device).of(point) ? std::optional(point) : std::nullopt;
+}
+
+std::optional<Vec3> zl::point_facing_user(double x, double y)
+{
+    GRAPHICDEVICE *device = graphic_device();
+    if (!device) return std::nullopt;
+    const Vec3 n = WindowPlaces(device).towards_user();
+    const VEC4 plane = {n[0], n[1], n[2], 0};
+    return point_on_plane(x, y, plane);
 }
 
 ForemostHit::ForemostHit(double x, double y) : device(graphic_device())

@@ -115,11 +115,11 @@ bool pick_position(GRAPHICDEVICE *device, double &x, double &y)
            code != G_PICK_MIDDLE_UP;
 }
 
-// From the coordinates of the object that the point was found in, to those of the window.
+// From a point as "find-pick" answers it, under the model matrix, to the window.
 void to_window(GRAPHICDEVICE *device, INSTANCE *object, VEC3 point)
 {
     const bool is_scene = g_has_superclass(object, class_named("Scene"));
-    for (int kind : {G_MATRIX_MODEL, G_MATRIX_VIEW, G_MATRIX_PROJECTION}) {
+    for (int kind : {G_MATRIX_VIEW, G_MATRIX_PROJECTION}) {
         if (is_scene) send(object, "transform-point-for", kind, point);
         MATRIX44 matrix;
         g_matrix44_set_identity(matrix);

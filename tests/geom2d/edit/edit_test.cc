@@ -9,6 +9,8 @@
 #include "geom2d/surfaces.hh"
 #include "printed.hh"
 #include "scratch_directory.hh"
+#include "triang/geometry.hh"
+#include "triang/picking/point_choice.hh"
 #include "zolpa/devices/picking.h"
 
 using namespace zl;
@@ -221,6 +223,23 @@ TEST_F(Editors, NewTrianglesJoinOldPointsAndSnapToTheGrid)
     EXPECT_TRUE(use("add-triangle", {left(-0.5, 0), left(-0.6, 0), left(-0.7, 0)})
                     .starts_with("add triangle : two or more equal points"));
     EXPECT_EQ(geom->number_of_points, 13);
+}
+
+// The mesh is planar, or has heights.
+TEST_F(Editors, InATurnedViewNewPointsLieUnderThePointer)
+{
+    MATRIX44 turned = {{0.6, 0, 0.8, 0}, {0, 1, 0, 0}, {-0.8, 0, 0.6, 0}, {0, 0, 0, 1}};
+    device->transform(G_MODE_SET, G_MATRIX_VIEW, turned);
+    const test::Surface2d square = test::make_square();
+    g_mem_free(std::exchange(square->z, nullptr), MEM_UNKNOWN_SIZE);
+    for (TRIANG2D *mesh : {reinterpret_cast<TRIANG2D *>(static_cast<GEOM2D *>(geom)), *square}) {
+        const int before = mesh->number_of_points;
+        device.picks = {left(-0.3, -0.5), left(-0.42, -0.5), left(-0.36, -0.3)};
+        send(mesh, "add-triangle");
+        ASSERT_EQ(mesh->number_of_points, before + 3);
+        const auto place = WindowPlaces(device).of(point_at(mesh, before + 1));
+        EXPECT_TRUE(is_near(*place, {-0.42, -0.5, (*place)[2]}));
+    }
 }
 
 TEST_F(Editors, APointMovesOnlyIntoItsOwnTrianglesOrOutside)

@@ -48,6 +48,23 @@ TEST_F(Picking, FindsTheNearestPoint)
     EXPECT_NEAR(distance, 0.02, 1e-12);
 }
 
+TEST_F(Picking, InPerspectiveFindsThePointWhereItAppears)
+{
+    MATRIX44 perspective = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {2, 0, 0, 0.5}};
+    device->transform(G_MODE_SET, G_MATRIX_PROJECTION, perspective);
+    Surface2d square = make_square(); // with corners at (0, 0), (1/3, 0), (0, 1) and (1/3, 1/3)
+    square->x[2] = -1;                // behind the eye
+    const double cases[][3] = {{0.3, 0.02, 1}, {0.3, 0.3, 3}, {0.05, 0.1, 0}, {0.6, -0.9, -1}};
+    for (const auto &[x, y, expected] : cases) {
+        VEC3 world;
+        INSTANCE *found;
+        double distance = 0.1;
+        int index = -1;
+        send(*square, "find-pick-index", world, &index, x, y, &found, &distance);
+        EXPECT_EQ(index, expected) << x << ' ' << y;
+    }
+}
+
 TEST_F(Picking, FindsTheFrontOfASolid)
 {
     Solid cube = linked(make_cube(2));

@@ -15,6 +15,7 @@ extern "C" void *picked_find_pick(double *point, double, double, void **found, d
 {
     Self<SCENE> self(on_instance);
     point[0] = 1;
+    point[1] = 2;
     *found = static_cast<SCENE *>(self);
     return self.done();
 }
@@ -105,7 +106,7 @@ TEST_F(Pickers, ASphereTakesItsCentreFromThePicture)
 {
     RecordingDevice device;
     SCENE *scene = send(Picked, "new-instance", "scene");
-    scene->matrix[1][3] = 2;
+    scene->matrix[1][3] = 2; // the answer is the point after it
     scene->matrix_flag = G_MATRIX_MODEL;
     send(manager, "set-current-object", scene);
     VEC3 half = {0.5, 0.5, 0.5};
