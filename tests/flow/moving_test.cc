@@ -293,7 +293,7 @@ TEST_F(Moving, ASweptSurfaceCoversItsWindow)
     device->grid_patch = G_PATCH;
     const double cases[][3] = {{0.4, 0.5, 0.1}, {2.5, 0.25, 2.25}, {-5, 9, 3},
                                {1, 2, 1},       {4, 5, 0},         {1.5, 1.5, 0}};
-    for (auto [from, to, area] : cases) {
+    for (const auto &[from, to, area] : cases) {
         device.forget();
         g_tracing_disp_stime = from, g_tracing_disp_etime = to;
         EXPECT_TRUE(send(series, "tracing-disp"));

@@ -35,7 +35,8 @@ bool confine_to(const std::string &folder)
     constexpr uint64_t reading =
         LANDLOCK_ACCESS_FS_EXECUTE | LANDLOCK_ACCESS_FS_READ_FILE | LANDLOCK_ACCESS_FS_READ_DIR;
     constexpr uint64_t writing = (LANDLOCK_ACCESS_FS_MAKE_SYM * 2 - 1) & ~reading;
-    const landlock_ruleset_attr rules = {.handled_access_fs = writing};
+    landlock_ruleset_attr rules = {}; // newer systems have more members
+    rules.handled_access_fs = writing;
     const int set = int(syscall(SYS_landlock_create_ruleset, &rules, sizeof rules, 0));
     auto allow = [set](const char *path, uint64_t access) {
         const landlock_path_beneath_attr rule = {access, open(path, O_PATH)};

@@ -74,7 +74,7 @@ TEST(Vhdl, StepsToMultiples)
     Handler doubles(&value, dfDouble);
     const double cases[][3] = {{1, 0.5, 1.5}, {1.2, 0.5, 1.5}, {1.4999999, 0.5, 2},
                                {3.5, -1, 3},  {3, -1, 2},      {2, 0, 2}};
-    for (auto [from, step, to] : cases) {
+    for (const auto &[from, step, to] : cases) {
         value = from;
         EXPECT_EQ(g_vhdl_add_double(doubles, step), to) << from << " by " << step;
     }

@@ -91,7 +91,8 @@ Change &add_change()
     return changes.emplace_back();
 }
 
-int g_attribute_dlist(int mode, int type, void *data)
+// Where it is inlined, GCC 16 warns of the types that the value doesn't have.
+[[gnu::noinline]] int g_attribute_dlist(int mode, int type, void *data)
 {
     if (mode == G_MODE_SET && data) {
         if (type == G_PATCH_SUPROP) list().surface = as<SUPROP_DEV>(data);

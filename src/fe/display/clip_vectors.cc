@@ -150,7 +150,7 @@ private:
     {
         const int n = section.n;
         const Vec3 u = lattice_direction(normal), w = cross(normal, u);
-        double s[5], t[5]; // the corners, in meshes of the lattice
+        double s[5] = {}, t[5] = {}; // the corners, in meshes of the lattice
         for (int k = 1; k <= n; k++) {
             s[k] = dot(section.point[k], u) / width;
             t[k] = dot(section.point[k], w) / width;

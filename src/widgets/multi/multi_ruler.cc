@@ -134,7 +134,7 @@ void g_mr_descr_set_pmr_flags(MULTIRULER *ruler, const MR_DESCR *variable)
                                 {MRV_REMOVABLE, PMRV_REMOVABLE},
                                 {MRV_CHANGABLE, PMRV_CHANGABLE}};
     int flags = PMRV_MANAGED;
-    for (auto [of_variable, of_mark] : pairs)
+    for (const auto &[of_variable, of_mark] : pairs)
         if (variable->flags & of_variable) flags |= of_mark;
     send(ruler->pure, "set-value-flags", variable->pmr_id, flags);
 }

@@ -95,7 +95,7 @@ TEST_F(Pickers, ASphereMarksAPointOfTheDisc)
     show(sphere, 8, 6);
     const double rim = std::sqrt(0.5);
     const double cases[][4] = {{0.75, 0.5, 0.5, 0}, {0.5, 1.05, 0, 1}, {1, 0, rim, -rim}};
-    for (auto [x, y, u, v] : cases) {
+    for (const auto &[x, y, u, v] : cases) {
         click(spot_in(sphere, x, y, 0.5));
         EXPECT_NEAR(point[0], u, 1e-12);
         EXPECT_NEAR(point[1], v, 1e-12);

@@ -281,21 +281,25 @@ void close(TUNEOGL *dialog, const Gizmo &gizmo)
     close_layer(layer);
 }
 
+void open(TUNEOGL *dialog, const Gizmo &gizmo)
+{
+    LAYER *&layer = dialog->*gizmo.layer;
+    if (!layer) {
+        watch(layer, new_item(Layer, I_Name, ("l-" + gizmo.kind).c_str(), I_Label,
+                              (gizmo.kind + " gizmo").c_str(), I_Size, 10.5, gizmo.height,
+                              I_FillMode, mfMouseRelative, I_Pos, 0, 0, I_Item,
+                              new_button_row(dialog, gizmo.kind), I_End));
+        if (gizmo.fill) gizmo.fill(dialog, Controls(dialog, layer, gizmo.kind));
+        send(layer, "show");
+    }
+    refresh(dialog, gizmo);
+}
+
 template <int index> void *open_gizmo()
 {
     ZL_RECEIVER(TUNEOGL);
     if (!has_context()) return self.done(nullptr);
-    const Gizmo &kind = gizmo(index);
-    LAYER *&layer = (*self).*kind.layer;
-    if (!layer) {
-        watch(layer, new_item(Layer, I_Name, ("l-" + kind.kind).c_str(), I_Label,
-                              (kind.kind + " gizmo").c_str(), I_Size, 10.5, kind.height, I_FillMode,
-                              mfMouseRelative, I_Pos, 0, 0, I_Item, new_button_row(self, kind.kind),
-                              I_End));
-        if (kind.fill) kind.fill(self, Controls(self, layer, kind.kind));
-        send(layer, "show");
-    }
-    refresh(self, kind);
+    open(self, gizmo(index));
     return self.done();
 }
 

@@ -176,7 +176,7 @@ void add_buttons(GROUP *panel)
     const char *const buttons[][2] = {{"select area", "select-area"},
                                       {"record video", "perform-recording-rgb"},
                                       {"save image", "save-one-frame"}};
-    for (auto [label, method] : buttons) {
+    for (const auto &[label, method] : buttons) {
         ITEM *button = new_item(Button, I_Name, label, I_Method, method, I_Self, I_RSizeX, 1.0 / 3,
                                 I_SizeY, 1.0, I_FillMode, mfNorthWest, I_Redraw, 1, I_End);
         send(panel, "add-inter", button);
