@@ -94,7 +94,7 @@ ZL_METHOD(Bnd_Curve, "delete-restrict", bnd_curve_delete_restrict, changes);
 namespace
 {
 
-constexpr double near_enough = 1e-5;
+constexpr double near_enough = 1e-5; // in parts of the radius, which is 1 in the 3-sphere
 
 // Onto the sphere around the centre; the points of a helix onto the cylinder around the axis.
 bool restrict_to_circle(BND_CURVE *curve)
@@ -107,11 +107,11 @@ bool restrict_to_circle(BND_CURVE *curve)
         const Vec3 p = point_at(curve->geom, curve->vertex[i]);
         const Vec3 centre = circle.centre + dot(p - circle.centre, axis) * axis;
         const double distance = length(p - centre);
-        if (distance <= near_enough) {
+        if (distance <= near_enough * circle.radius) {
             printf("bnd_curve_circle_restrict: |p - mid| = %f?\n", distance);
             break;
         }
-        if (std::abs(distance - circle.radius) <= near_enough) continue;
+        if (std::abs(distance - circle.radius) <= near_enough * circle.radius) continue;
         const Vec3 moved = centre + circle.radius / distance * (p - centre);
         put_point(curve->geom, curve->vertex[i], moved);
         put_point(curve, i, moved);

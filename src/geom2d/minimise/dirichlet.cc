@@ -210,8 +210,9 @@ Freedom freedom_of(const GEOM2D *geom, int index, bool on_circles)
     if (kind == BND_PLANE) return is("planar", plane);
     if (kind == BND_CIRCLE && on_circles && !is_helix(curve))
         return is("circle", along(Freedom::on_circle, unit(Circle(curve).axis)));
-    // A ring that may slide in its plane would shrink to a point.
-    if (kind != BND_NONE && !closed) {
+    // A wire holds its points. A ring that may slide in its plane would shrink to a point.
+    const bool is_wire = kind == BND_CIRCLE || kind == BND_S3LINE;
+    if (kind != BND_NONE && !is_wire && !closed) {
         if (g_triang1d_linear(points_of(curve))) return is("found to be straight", line);
         if (g_triang1d_planar(points_of(curve))) return is("found to be planar", plane);
     }

@@ -98,12 +98,25 @@ private:
         for (int j = 0; j < 3; j++) set_gain(3 * size_t(e) + j, gain(e, j));
     }
 
-    // Not when the other diagonal is an edge already.
+    // Whether the triangles (c, a, d) and (c, d, b) look to the side of those that they replace.
+    bool is_convex(int a, int b, int c, int d) const
+    {
+        auto area = [this](int i, int j, int k) {
+            const Vec3 p = point_at(mesh, i);
+            return cross(point_at(mesh, j) - p, point_at(mesh, k) - p);
+        };
+        const Vec3 whole = area(c, a, b) + area(d, b, a);
+        const double least = 1e-9 * dot(whole, whole);
+        return dot(area(c, a, d), whole) > least && dot(area(c, d, b), whole) > least;
+    }
+
+    // Not when that folds the surface, nor when the other diagonal is an edge already.
     bool flip(int e, int j)
     {
         const auto [t, k] = across(mesh, e, j);
         const int a = mesh->vertex[e][next(j)], b = mesh->vertex[e][previous(j)];
         const int c = mesh->vertex[e][j], d = mesh->vertex[t][k];
+        if (!is_convex(a, b, c, d)) return false;
         for (int other : triangles_at[c])
             if (corner_with(mesh->vertex[other], d) >= 0) return false;
         flip_side(mesh, e, j, j, k);

@@ -1,6 +1,7 @@
 // Continuing a surface across its boundary: which families are reflected, in which way each, and
 // how their copies are appended and taken away again.
 #include "geom2d/surface/surface.hh"
+#include "math/linear/box.hh"
 #include "projects/project.hh"
 
 using namespace zl;
@@ -113,9 +114,12 @@ void append_copies(SURFACE *surface, const Family &family, const std::vector<CHA
 
 } // namespace
 
+// Nearer than 0.0001 of a length of 1, or of a small curve, is the same place.
 int bnd_cmp_3d(const BND_CURVE *a, int i, const BND_CURVE *b, int j)
 {
-    return length(point_at(a, i) - point_at(b, j)) < 1e-4;
+    Box box;
+    for (int k = 0; k < a->number_of_points; k++) box.add(point_at(a, k));
+    return length(point_at(a, i) - point_at(b, j)) <= 1e-4 * std::min(1.0, length(box.size()));
 }
 
 /// Appends to each chosen family the reflected copies of those of its series whose links in

@@ -136,7 +136,10 @@ bool coincide(const INSTANCE *first, const INSTANCE *second)
 {
     auto *a = reinterpret_cast<const TRIANG1D *>(first);
     auto *b = reinterpret_cast<const TRIANG1D *>(second);
-    auto meet = [=](int i, int j) { return length(point_at(a, i) - point_at(b, j)) < 1e-4; };
+    const double near_enough = 1e-4 * std::min(1.0, length(point_at(a, 1) - point_at(a, 0)));
+    auto meet = [=](int i, int j) {
+        return length(point_at(a, i) - point_at(b, j)) <= near_enough;
+    };
     return (meet(0, 0) && meet(1, 1)) || (meet(0, 1) && meet(1, 0));
 }
 

@@ -6,6 +6,7 @@
 #include "kernel/files/binary_record.hh"
 #include "kernel/files/object_file.hh"
 #include "kernel/objects/class.hh"
+#include "math/linear/box.hh"
 #include "scene/tracks/polyline.hh"
 #include "triang/display/pipe.hh"
 #include "triang/storage/storage.hh"
@@ -466,6 +467,19 @@ extern "C" void *streakline_get_times(double *first, double *last)
 }
 ZL_METHOD(StreakLine, "get-times", streakline_get_times, METHOD_UPDATES);
 
+// Particles that are nearer to each other than 0.001, or that part of a small line, are one.
+static void draw_through(TRIANG1D *line, const std::vector<Vec3> &points)
+{
+    Box box;
+    for (const Vec3 &point : points) box.add(point);
+    const double least_distance = 1e-3 * std::min(1.0, length(box.size()));
+    for (const Vec3 &point : points) {
+        int &count = line->number_of_points;
+        if (!count || length(point - point_of(line, count - 1)) > least_distance)
+            set_point(line, count++, point);
+    }
+}
+
 /// Makes the target, or a new Triang1d, the line through the particles at that time, the youngest
 /// first.
 extern "C" void *streakline_get_object(TRIANG1D *target, double time)
@@ -487,12 +501,10 @@ extern "C" void *streakline_get_object(TRIANG1D *target, double time)
     auto particle = [&](int k, int level) {
         return point_of(streak, k <= level ? k + long(n) * (level - k) : k - 1);
     };
-    for (int k = std::min(at.low + 1, n - 1); k >= 0; k--) {
-        const Vec3 point = blend(particle(k, at.low), particle(k, at.high), at.weight);
-        int &count = target->number_of_points;
-        if (count == 0 || length(point - point_of(target, count - 1)) > 1e-3)
-            set_point(target, count++, point);
-    }
+    std::vector<Vec3> points;
+    for (int k = std::min(at.low + 1, n - 1); k >= 0; k--)
+        points.push_back(blend(particle(k, at.low), particle(k, at.high), at.weight));
+    draw_through(target, points);
     return self.done(target);
 }
 ZL_METHOD(StreakLine, "get-object", streakline_get_object, METHOD_UPDATES);

@@ -15,10 +15,11 @@ namespace
 
 constexpr int edge_count = 12, points_of_edge = 10;
 
-// The edges end a little before the corners.
-void draw_edge(TRIANG1D *edge, const Vec3 &from, const Vec3 &to)
+// The edges end a little before the corners: by 0.01, or by a hundredth of a small box.
+void draw_edge(TRIANG1D *edge, const Vec3 &from, const Vec3 &to, double size_of_box)
 {
-    const double size = length(to - from), gap = std::min(0.01, size / 2);
+    const double size = length(to - from);
+    const double gap = std::min(0.01 * std::min(1.0, size_of_box), size / 2);
     const Vec3 step = size > 0 ? gap / size * (to - from) : Vec3();
     const Vec3 first = from + step, last = to - step;
     for (int i = 0; i < points_of_edge; i++) {
@@ -34,11 +35,12 @@ bool draw_box(const LIST_OF_INST *edges, const Box &box)
 {
     constexpr int corners[edge_count][2] = {{0, 1}, {1, 3}, {3, 2}, {2, 0}, {1, 5}, {3, 7},
                                             {2, 6}, {0, 4}, {4, 5}, {5, 7}, {7, 6}, {6, 4}};
+    const double size = length(box.size());
     for (int i = 0; i < edge_count; i++) {
         auto *edge = reinterpret_cast<TRIANG1D *>(edges->entries[i]);
         send(edge, "list-alloc", points_of_edge);
         if (edge->max_number_of_points < points_of_edge) return false;
-        draw_edge(edge, box.corner(corners[i][0]), box.corner(corners[i][1]));
+        draw_edge(edge, box.corner(corners[i][0]), box.corner(corners[i][1]), size);
     }
     return true;
 }

@@ -40,7 +40,7 @@ extern "C" void *camera_new_instance(const char *name)
 ZL_METHOD(Camera, "new-instance", camera_new_instance, 0);
 
 /// Makes the camera's view the projection of the standard graphic device. What is up to 1 nearer or
-/// farther than the point looked at is in sight.
+/// farther than the point looked at is in sight, but nothing behind the eye.
 extern "C" void *camera_push()
 {
     ZL_RECEIVER(CAMERA);
@@ -48,7 +48,8 @@ extern "C" void *camera_push()
     if (!device) return self.done(nullptr);
     const Vec3 eye = self->eyepoint;
     Vec3 ahead = Vec3(self->lookpoint) - eye;
-    const double near = length(ahead) - 1, far = length(ahead) + 1;
+    const double distance = length(ahead), near = std::max(distance - 1, distance / 100),
+                 far = distance + 1;
     g_vec3_normalize(ahead);
     Vec3 up = Vec3(self->up) - dot(self->up, ahead) * ahead;
     g_vec3_normalize(up);

@@ -24,17 +24,32 @@ Vec3 on_rim(const CLOCK *clock, double turns)
     return Vec3(sin(2 * M_PI * turns), cos(2 * M_PI * turns), 0) * clock->radius + clock->centre;
 }
 
-void fill_table(CLOCK *clock)
+// Clients set `segments` by themselves. Answers false when there is no memory, or no segment.
+bool fill_table(CLOCK *clock)
 {
+    const long size = (clock->segments + 1L) * long(sizeof(VEC3));
+    void *table = clock->segments < 1 ? nullptr
+                  : clock->table      ? g_mem_realloc(clock->table, MEM_UNKNOWN_SIZE, size)
+                                      : g_mem_alloc(size);
+    if (!table) return error("Can't get memory for clocktable.");
+    clock->table = static_cast<VEC3 *>(table);
     for (int j = 0; j <= clock->segments; j++)
         on_rim(clock, double(j) / clock->segments).copy_to(clock->table[j]);
+    return true;
 }
 
-void place_dial(CLOCK *clock)
+bool has_table(const CLOCK *clock)
+{
+    long size;
+    return clock->segments > 0 && g_get_mem_block_info(clock->table, nullptr, &size) &&
+           size >= (clock->segments + 1L) * long(sizeof(VEC3));
+}
+
+bool place_dial(CLOCK *clock)
 {
     clock->radius = clock->width / 2;
     (Vec3(1, 1.02, 0) * clock->radius + clock->position).copy_to(clock->centre);
-    fill_table(clock);
+    return fill_table(clock);
 }
 
 void fill(GRAPHICDEVICE *dev, CLOCK *clock, std::vector<Vec3> corners)
@@ -92,13 +107,9 @@ extern "C" void *clock_new_instance(const char *name)
     clock->width = 0.8;
     clock->height = 0.1;
     clock->color[0] = 1;
-    clock->table = static_cast<VEC3 *>(g_mem_alloc((clock->segments + 1) * sizeof(VEC3)));
-    if (!clock->table) {
-        send(clock, "delete");
-        return self.fail("Can't get memory for clocktable.");
-    }
-    place_dial(clock);
-    return self.done(clock);
+    if (place_dial(clock)) return self.done(clock);
+    send(clock, "delete");
+    return self.done(nullptr);
 }
 ZL_METHOD(Clock, "new-instance", clock_new_instance, 0);
 
@@ -116,13 +127,10 @@ namespace
 // Makes the clock like another one.
 bool take_over(CLOCK *clock, CLOCK settings)
 {
-    settings.table = static_cast<VEC3 *>(g_mem_realloc(
-        clock->table, MEM_UNKNOWN_SIZE, (settings.segments + 1) * long(sizeof(VEC3))));
-    if (!settings.table) return error("Can't get memory for clocktable.");
+    settings.table = clock->table;
     reinterpret_cast<INSTANCE &>(settings) = *reinterpret_cast<INSTANCE *>(clock);
     *clock = settings;
-    fill_table(clock);
-    return true;
+    return fill_table(clock);
 }
 
 } // namespace
@@ -160,8 +168,7 @@ ZL_METHOD(Clock, "softcopy", clock_softcopy, METHOD_UPDATES);
 void *clock_new_coords()
 {
     ZL_RECEIVER(CLOCK);
-    place_dial(self);
-    return self.done();
+    return self.done_if(place_dial(self));
 }
 
 /// Draws the bar and the dial, as the flags say.
@@ -180,7 +187,8 @@ extern "C" void *clock_display()
         projection(dev, G_MATRIX_PROJECTION);
     SavedAttribute color(dev, G_LINE_COLOR, Vec3(self->color));
     if (self->flags & CLOCK_BAR) draw_bar(dev, self, fraction);
-    if (self->flags & CLOCK_DIAL) draw_dial(dev, self, fraction);
+    if (self->flags & CLOCK_DIAL && (has_table(self) || fill_table(self)))
+        draw_dial(dev, self, fraction);
     return self.done();
 }
 ZL_METHOD(Clock, "display", clock_display, METHOD_UPDATES);

@@ -159,17 +159,31 @@ private:
 
 // ---- writing
 
-// Decimals are cut off; a number whose whole part does not fit gets an exponent.
-std::string real_text(double number, size_t width)
+// As many digits as fit, with an exponent: 1.5E+9. One below 0 stands without its letter: 1.5-9.
+std::string text_with_exponent(double number, size_t width)
 {
-    std::string text = format("%f", number);
-    if (text.find('.') <= width) return text.substr(0, width);
-    for (int digits = width; digits >= 0 && text.size() > width; digits--) {
+    std::string text;
+    for (int digits = int(width); digits >= 0; digits--) {
         text = format("%#.*E", digits, number);
-        if (const size_t zero = text.find("+0"); zero != text.npos) text.erase(zero + 1, 1);
-        if (text.size() > width && !digits) text.erase(text.find('+'), 1);
+        if (const size_t minus = text.find("E-"); minus != text.npos) text.erase(minus, 1);
+        const size_t sign = text.find_last_of("+-");
+        if (text[sign + 1] == '0') text.erase(sign + 1, 1);
+        if (text.size() > width && !digits && text[sign] == '+') text.erase(sign, 1);
+        if (text.size() <= width) break;
     }
     return text;
+}
+
+// Decimals are cut off, unless an exponent keeps more of the number.
+std::string real_text(double number, size_t width)
+{
+    const std::string decimals = format("%f", number), exponent = text_with_exponent(number, width);
+    if (decimals.find('.') > width) return exponent;
+    const std::string cut = decimals.substr(0, width);
+    auto error_of = [=](const std::string &text) {
+        return std::abs(real_field(text).value_or(0) - number);
+    };
+    return exponent.size() <= width && error_of(exponent) < error_of(cut) ? exponent : cut;
 }
 
 void write_cards(FILE *file, const TRIANG2D *mesh)

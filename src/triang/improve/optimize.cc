@@ -146,8 +146,10 @@ private:
     {
         const double slope = dot(gradient, direction);
         if (!(slope > 0)) return false;
-        const double probe = std::sqrt(tolerance / slope);
-        double t = slope * probe * probe / (2 * (try_step(probe) - value + slope * probe));
+        // The parabola through a probe tells a first step, unless the probe turns a triangle over.
+        double probe = std::sqrt(tolerance / slope), beyond;
+        while ((beyond = try_step(probe)) >= G_FORBIDDEN_ENERGY && probe > 0) probe /= 2;
+        double t = slope * probe * probe / (2 * (beyond - value + slope * probe));
         if (!(t > 0 && std::isfinite(t))) t = last_step;
 
         // A step is too long with less than a quarter of the gain that the slope promises, and too

@@ -224,6 +224,34 @@ TEST_F(Minimise, GreatCirclesOfS3SpanTheCliffordTorus)
     EXPECT_NEAR(area(film, 1), pi * pi / 4, 0.02);
 }
 
+TEST_F(Minimise, AnArcOfWireHoldsItsPoints)
+{
+    const Geom lid = patch(9, 9, [](const Vec3 &p) {
+        const Vec3 arc(std::cos(pi * p[0]), std::sin(pi * p[0]), 0), chord(1 - 2 * p[0], -1, 0.3);
+        return (1 - p[1]) * arc + p[1] * chord;
+    });
+    const double circle[] = {0, 0, 0, 0, 0, 1, 1};
+    set_restriction(lid.curve(0), BND_CIRCLE, circle, 7);
+    const std::vector<Vec3> before = lid.points();
+    for (int step = 0; step < 3; step++) quietly(lid, cg);
+    for (int i = 0; i < 9; i++) EXPECT_TRUE(is_near(lid[i], before[i]));
+}
+
+// An edge whose two triangles form no convex quadrilateral stays, however uneven the points are.
+TEST_F(Minimise, EvenerNumbersFoldNoSurface)
+{
+    std::mt19937 random(1);
+    std::uniform_real_distribution<double> shift(-0.01, 0.01);
+    for (int round = 0; round < 20; round++) {
+        const Geom grid = patch(13, 13, [&](const Vec3 &p) {
+            const bool inside = std::min({p[0], p[1], 1 - p[0], 1 - p[1]}) > 1e-6;
+            return inside ? p + Vec3(shift(random), shift(random), 0) : p;
+        });
+        for (const char *method : {"equiangulate-send", "equinumerate-send"}) quietly(grid, method);
+        EXPECT_NEAR(area(grid), 1, 1e-12) << round;
+    }
+}
+
 TEST_F(Minimise, APlanarWireOfH3SpansAPlaneOfTheKleinBall)
 {
     send(Root, "set-h3-send");

@@ -91,6 +91,10 @@ TEST(Clock, FillsWhatIsToComeInOneTurnAndWhatHasPassedInTheNext)
         EXPECT_NEAR(device.patches[0].area(), std::max(time, 0.0) * 0.08, 1e-12);
         EXPECT_NEAR(device.patches[1].area(), filled * disc, 1e-12);
     }
+    clock->segments = 600; // the table grows with the next picture
+    RecordingDevice device;
+    send(clock, "display");
+    EXPECT_NEAR(device.patches[1].area(), 0.16 * M_PI, 1e-4);
     send(clock, "delete");
 }
 

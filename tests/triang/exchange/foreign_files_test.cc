@@ -96,12 +96,12 @@ TEST_F(ForeignFiles, AreRefusedWhenDamaged)
 
 TEST_F(ForeignFiles, HoldSurfacesInEightColumns)
 {
-    Surface2d mesh =
-        make_surface({{12.5, 0.5, -1}, {123456789, -2e7, -1.5e200}, {0, 0, 0}}, {{0, 1, 2}});
+    Surface2d mesh = make_surface(
+        {{12.5, 0.5, -1}, {123456789, -2e7, -1.5e200}, {0.000383, -0.00092388, 1e-9}}, {{0, 1, 2}});
     EXPECT_EQ(written(mesh, "write-nastran-send"),
               "GRID           1        12.50000 0.50000 -1.0000\n"
               "GRID           2        1.235E+8 -2.0E+7 -1.E200\n"
-              "GRID           3        0.000000 0.00000 0.00000\n"
+              "GRID           3        0.000383 -9.24-4 1.000-9\n"
               "CTRIA3         1      16       1       2       3\n");
     answer("");
     {

@@ -84,12 +84,17 @@ TEST_F(Editing, OptimisesWithoutTurningTrianglesOver)
     ASSERT_TRUE(send(*fan, "mesh-optimize-send"));
     EXPECT_LT(length(point_at(*fan, 0)), 0.01);
 
-    Surface2d sheet = make_sheet(10, 0.25);
-    for (int i = 0; i < 121; i++) sheet->x[i] *= sheet->x[i] + 0.5;
-    const double worst = least_signed_area(sheet);
-    ASSERT_TRUE(send(*sheet, "mesh-optimize-send"));
-    EXPECT_GT(least_signed_area(sheet), 1.5 * worst);
-    EXPECT_NEAR(measure(sheet), 1.5, 1e-12);
+    for (double size : {1.0, 0.01}) {
+        Surface2d sheet = make_sheet(10, 0.25);
+        for (int i = 0; i < 121; i++) {
+            sheet->x[i] *= size * (sheet->x[i] + 0.5);
+            sheet->y[i] *= size;
+        }
+        const double worst = least_signed_area(sheet);
+        ASSERT_TRUE(send(*sheet, "mesh-optimize-send"));
+        EXPECT_GT(least_signed_area(sheet), 1.5 * worst) << size;
+        EXPECT_NEAR(measure(sheet), 1.5 * size * size, 1e-12);
+    }
 
     Surface2d square = make_square(), unchanged = make_square(); // nothing can move
     EXPECT_TRUE(send(*square, "mesh-optimize-send") && same(*square, *unchanged));
