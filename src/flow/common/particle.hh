@@ -117,8 +117,10 @@ private:
 
     std::optional<Vec3> second_order(double dt)
     {
-        if (!located(first_order(dt))) return std::nullopt;
+        const std::optional<Vec3> ahead = located(first_order(dt));
+        if (!ahead) return std::nullopt;
         set_time(dt);
+        if (time && !located(*ahead)) return std::nullopt; // the mesh may have moved on
         return located(dt / 2 * (velocity + velocity_here()) + position);
     }
 
@@ -137,9 +139,13 @@ private:
         return {values[0], values[1], dimension_of<Element> == 3 ? values[2] : 0};
     }
 
+    // The records of the elements tell where their corners were before.
     void set_time(double elapsed) const
     {
-        if (time && mesh->set_time) mesh->set_time(mesh, *time + elapsed);
+        if (!time || !mesh->set_time) return;
+        mesh->set_time(mesh, *time + elapsed);
+        for (Element *each = element; each && mesh->complete_element; each = each->parent)
+            complete(each, std::exchange(each->fill_flags, 0));
     }
 
     Element *&element;
