@@ -115,14 +115,15 @@ public:
         for (int e = 0; e < fe->number_of_elements; e++) sample_triangle(e);
     }
 
-    // (x, y, value) of the steps that lie in the mesh.
-    std::vector<Vec3> points() const
+    // (x, y, value) of the steps that lie in the mesh. A hole begins another piece.
+    std::vector<std::vector<Vec3>> pieces() const
     {
-        std::vector<Vec3> found;
-        for (size_t i = 0; i < samples.size(); i++)
-            if (samples[i]) found.push_back({start + double(i) * step, y, *samples[i]});
-        if (found.size() < samples.size())
-            complain("Search for point on line-graph failed", "(nr >= 0)");
+        std::vector<std::vector<Vec3>> found;
+        for (size_t i = 0; i < samples.size(); i++) {
+            if (!samples[i]) continue;
+            if (!i || !samples[i - 1]) found.emplace_back();
+            found.back().push_back({start + double(i) * step, y, *samples[i]});
+        }
         return found;
     }
 
@@ -153,15 +154,17 @@ private:
     std::vector<std::optional<double>> samples;
 };
 
-std::vector<Vec3> line_graph(FE2D *fe)
+std::vector<std::vector<Vec3>> line_graph(FE2D *fe)
 {
-    std::vector<Vec3> points = Section(fe).points();
-    for (Vec3 &point : points) point[2] *= line_height;
-    return points;
+    std::vector<std::vector<Vec3>> pieces = Section(fe).pieces();
+    for (auto &points : pieces)
+        for (Vec3 &point : points) point[2] *= line_height;
+    return pieces;
 }
 
-TRIANG1D *new_polygon(const std::vector<Vec3> &points, int room)
+TRIANG1D *new_polygon(const std::vector<Vec3> &points)
 {
+    const int room = int(points.size());
     TRIANG1D *polygon = send(Triang1d, "new-instance", "lgraph");
     if (!polygon) return nullptr;
     send(polygon, "list-alloc", room);
@@ -197,15 +200,16 @@ extern "C" void *fe2d_line_graph_disp()
     FrameOf<FE2D> frame(fe2d_line_graph_disp, "");
     if (!frame || !is_scalar_function(frame.mesh)) return frame.done();
     frame.show(panel);
-    const std::vector<Vec3> points = line_graph(frame.mesh);
-    if (!points.empty()) frame.dev->move(points[0]);
-    for (const Vec3 &point : points) frame.dev->draw(point);
+    for (const std::vector<Vec3> &points : line_graph(frame.mesh)) {
+        frame.dev->move(points[0]);
+        for (const Vec3 &point : points) frame.dev->draw(point);
+    }
     return frame.done();
 }
 ZL_METHOD(Fe2d, "line-graph-disp", fe2d_line_graph_disp, METHOD_UPDATES);
 
 /// Appends x and the value of each point of the line graph to the file <name>.lgr in the working
-/// directory.
+/// directory. An empty line stands for a hole in the mesh.
 extern "C" void *fe2d_line_graph_out_send()
 {
     Self<FE2D> self(on_instance);
@@ -218,10 +222,13 @@ extern "C" void *fe2d_line_graph_out_send()
         complain("Can't open file\nfor line-graph.", "xgraph = fopen(filename,\"a\")");
         return self.done();
     }
-    const std::vector<Vec3> points = Section(self).points();
+    const auto pieces = Section(self).pieces();
     const DecimalPoint decimal_point;
-    for (const Vec3 &point : points) fprintf(file, "%f %f \n", point[0], point[2]);
-    fputs("\n\n", file);
+    for (const std::vector<Vec3> &points : pieces) {
+        for (const Vec3 &point : points) fprintf(file, "%f %f \n", point[0], point[2]);
+        fputc('\n', file);
+    }
+    fputs(pieces.empty() ? "\n\n" : "\n", file);
     const bool failed = ferror(file);
     if (fclose(file) != 0 || failed) return self.fail("Can't write file for line-graph.");
     printf(" line-graph --> %s\n", path.c_str());
@@ -229,7 +236,8 @@ extern "C" void *fe2d_line_graph_out_send()
 }
 ZL_METHOD(Fe2d, "line-graph-out-send", fe2d_line_graph_out_send, METHOD_UPDATES);
 
-/// Keeps the line graph of the scene's Fe2d as a Triang1d, in a new scene behind the receiver.
+/// Keeps the line graph of the scene's Fe2d as a Triang1d, in a new scene behind the receiver. Each
+/// piece between holes of the mesh has one.
 extern "C" void *scene_fix_line_graph_send()
 {
     Self<SCENE> self(on_instance);
@@ -241,8 +249,11 @@ extern "C" void *scene_fix_line_graph_send()
     }
     auto *fe = reinterpret_cast<FE2D *>(self->object);
     if (!is_scalar_function(fe)) return self.done();
-    TRIANG1D *graph = new_polygon(line_graph(fe), fe->number_of_points + 1);
-    if (!show_part_behind(self, graph, format("%.6s_LGR", self->name).c_str())) {
+    const std::string name = format("%.6s_LGR", self->name);
+    bool is_shown = false;
+    for (const std::vector<Vec3> &points : line_graph(fe))
+        is_shown |= show_part_behind(self, new_polygon(points), name.c_str()) != nullptr;
+    if (!is_shown) {
         complain("No extracted line-graph",
                  "(tr1d = (TRIANG1D *)ZOLPA(Triang1d,\"new-instance\")(\"lgraph\"))");
         return self.done();

@@ -56,11 +56,14 @@ bool make_room(GEOM2D *geom, const GEOM2D *a)
 void mix_points(GEOM2D *geom, const Mixture &mixture)
 {
     const int number = geom->number_of_points = mixture.a->number_of_points;
-    for (auto axis : {&GEOM2D::x, &GEOM2D::y, &GEOM2D::z})
-        if (const double *from = mixture.a->*axis)
-            mixture.apply(geom->*axis, from, mixture.b ? mixture.b->*axis : nullptr, number);
-        else
-            std::fill_n(geom->*axis, number, 0.0);
+    const std::vector<double> flat(number); // where a surface without z lies
+    for (auto axis : {&GEOM2D::x, &GEOM2D::y, &GEOM2D::z}) {
+        auto values_of = [&](const GEOM2D *from) {
+            return from->*axis ? from->*axis : flat.data();
+        };
+        mixture.apply(geom->*axis, values_of(mixture.a), mixture.b ? values_of(mixture.b) : nullptr,
+                      number);
+    }
 }
 
 bool have_like_functions(const GEOM2D *a, const GEOM2D *b)

@@ -111,12 +111,11 @@ bool offer(MULTIDISP_PARAM *settings)
     return settings;
 }
 
-// The pictures stand in reading order, in the middle of the window.
-bool draw_grid(TIME_OBJECT *object, const CHAIN *geometry, const char *method, double row_distance)
+// The pictures stand in reading order, in the middle of the window. `draw` gets the time of each.
+template <class Draw> bool draw_grid(double row_distance, const Draw &draw)
 {
     GRAPHICDEVICE *device = graphic_device();
     if (!device) return error("time_object_multi_display: can't get graphicdevice");
-    if (!geometry) return true;
     const MULTIDISP_PARAM &grid = *grid_settings();
     const int columns = grid.hor_num, rows = grid.ver_num;
     const double scale = 1.0 / std::max(columns, rows);
@@ -128,12 +127,10 @@ bool draw_grid(TIME_OBJECT *object, const CHAIN *geometry, const char *method, d
     for (int row = 0; row < rows; row++)
         for (int column = 0; column < columns; column++) {
             const double time = grid.min_time + (1.0 * row * columns + column) * step;
-            CHAIN *state = fetch_state(object, geometry, time);
-            if (!state) continue;
             tile[0][3] = grid.offset_x + (2 * column + 1 - columns) * scale + column * grid.dist_x;
             tile[1][3] = grid.offset_y - (2 * row + 1 - rows) * scale - row * row_distance;
             device->transform(G_TRANSFORM_LEFT, G_MATRIX_PROJECTION, tile);
-            send(state, "universal", method);
+            draw(time);
             device->transform(G_MODE_SET, G_MATRIX_PROJECTION, projection);
         }
     return true;
@@ -184,16 +181,27 @@ extern "C" void *time_object_do_multi_display(const CHAIN *geometry)
 {
     ZL_RECEIVER(TIME_OBJECT);
     const MULTIDISP_PARAM *grid = grid_settings();
-    return self.done_if(grid && draw_grid(self, geometry, "display", grid->dist_y));
+    auto draw = [&](double time) {
+        if (CHAIN *state = fetch_state(self, geometry, time)) send(state, "universal", "display");
+    };
+    return self.done_if(grid && (!geometry || draw_grid(grid->dist_y, draw)));
 }
 ZL_METHOD(Time_Object, "do-multi-display", time_object_do_multi_display, METHOD_UPDATES);
 
-/// "multi-disp" with "lines-disp" for each picture. Here "dist y" brings the rows closer.
+/// "multi-disp" with the object's own "lines-disp" for each picture, or "display" where it has
+/// none. Here "dist y" brings the rows closer.
 extern "C" void *time_object_multi_lines_disp()
 {
     ZL_RECEIVER(TIME_OBJECT);
     MULTIDISP_PARAM *grid = grid_settings("MultiDisp Default");
-    return self.done_if(offer(grid) &&
-                        draw_grid(self, self->geometry, "lines-disp", -grid->dist_y));
+    const bool has_lines = bool(send(self, "find-method", "lines-disp"));
+    const double present = *self->time;
+    auto draw = [&](double time) {
+        *self->time = time;
+        has_lines ? send(self, "lines-disp") : send(self, "display");
+    };
+    const bool drawn = offer(grid) && (!self->geometry || draw_grid(-grid->dist_y, draw));
+    *self->time = present;
+    return self.done_if(drawn);
 }
 ZL_METHOD(Time_Object, "multi-lines-disp", time_object_multi_lines_disp, METHOD_UPDATES);

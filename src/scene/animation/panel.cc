@@ -18,13 +18,6 @@ namespace
 ITEM *to_group, *special_group, *task_button, *framenumber;
 int number; // of the frame, from 1
 
-TIME_OBJECT *object_on_show()
-{
-    INSTANCE *current = current_object();
-    if (!current || !send(current, "find-method", "find-object")) return nullptr;
-    return send(current, "find-object", Time_Object);
-}
-
 // Without a target it acts on the current object.
 ITEM *button(const char *label, const char *method, double width, const void *target = nullptr)
 {

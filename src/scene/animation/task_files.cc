@@ -147,9 +147,8 @@ namespace
 
 void read_chosen_file(const FILELIST *list)
 {
-    INSTANCE *object = current_object();
-    if (!g_has_superclass(object, Time_Object))
-        return void(error("filelist_read_in: need a time_object to read input files"));
+    TIME_OBJECT *object = object_on_show();
+    if (!object) return void(error("filelist_read_in: need a time_object to read input files"));
     const char *pattern = send(object, "get-extension");
     if (!pattern || !list->pattern || strcmp(pattern, list->pattern) != 0)
         return void(error("filelist_read_in: wrong type of time_object"));
@@ -165,13 +164,13 @@ void read_chosen_file(const FILELIST *list)
 
 } // namespace
 
-// Lists the files that the current object can read.
+// Lists the files that the object on show can read.
 extern "C" void *filelist_create_read_in()
 {
     ZL_RECEIVER(FILELIST);
-    INSTANCE *object = current_object();
+    TIME_OBJECT *object = object_on_show();
     const char *pattern = nullptr;
-    if (object && send(object, "find-method", "get-extension"))
+    if (object)
         pattern = send(object, "get-extension");
     else
         fprintf(stderr, "filelist_create_read_in: need a timeobject\n");

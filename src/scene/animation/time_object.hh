@@ -29,6 +29,15 @@ inline INSTANCE *current_object()
     return standard_manager ? send(standard_manager, "get-current-object") : nullptr;
 }
 
+// What the panel is about: the first computed animation in the tree that the manager shows, or
+// NULL.
+inline TIME_OBJECT *object_on_show()
+{
+    INSTANCE *tree = current_object();
+    if (!tree || !send(tree, "find-method", "find-object")) return nullptr;
+    return send(tree, "find-object", Time_Object);
+}
+
 // The series in the first link of the geometry, or NULL.
 inline TIMESTEP *series_of(const TIME_OBJECT *object)
 {

@@ -153,12 +153,15 @@ bool parametric::draw_cells(GRAPHICDEVICE *device, GEOM2D *grid, const std::vect
     if (!grid || !update_normals(grid) || !grid->normal) return false;
     const std::vector<CONS *> all_hor = lines_of(grid->hor), all_ver = lines_of(grid->ver);
     Lines rest_hor = all_hor, rest_ver = all_ver;
-    for (const Shape &shape : parts) {
-        const Lines hor = take_lines(rest_hor, shape, shape.u, shape.v, grid);
-        const Lines ver = take_lines(rest_ver, shape, shape.v, shape.u, grid);
-        if (hor.empty() || ver.empty()) return false;
-        draw_part(device, grid, shape, hor, ver);
-    }
+    // The lines of reflected copies follow in the same groups.
+    do
+        for (const Shape &shape : parts) {
+            const Lines hor = take_lines(rest_hor, shape, shape.u, shape.v, grid);
+            const Lines ver = take_lines(rest_ver, shape, shape.v, shape.u, grid);
+            if (hor.empty() || ver.empty()) return false;
+            draw_part(device, grid, shape, hor, ver);
+        }
+    while (!rest_hor.empty() && !parts.empty());
     return true;
 }
 

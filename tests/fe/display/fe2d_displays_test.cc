@@ -197,4 +197,21 @@ TEST_F(Fe2dDisplays, ALineGraphIsDrawnWrittenAndKept)
     EXPECT_EQ(Vec3(polygon->x[4], polygon->y[4], polygon->z[4]), Vec3(3, 1, 4));
 }
 
+// The middle third of the sheet is missing.
+TEST_F(Fe2dDisplays, ALineGraphEndsAtAHoleAndBeginsBehindIt)
+{
+    FE2D *fe = make_function(3, [](double x, double) { return Vec3(x, 0, 0); });
+    int kept = 0;
+    for (int e = 0; e < fe->number_of_elements; e++) {
+        double x = 0;
+        for (int point : fe->vertex[e]) x += fe->x[point] / 3;
+        if (x < 0.34 || x > 0.66) std::copy_n(fe->vertex[e], 3, fe->vertex[kept++]);
+    }
+    fe->number_of_elements = kept;
+    draw(fe, "line-graph-disp");
+    EXPECT_LT(picture().length(), 1); // of 1.41
+    EXPECT_EQ(picture().highest()[0], 1);
+    send(fe, "delete");
+}
+
 } // namespace
