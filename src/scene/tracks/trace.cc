@@ -411,6 +411,16 @@ extern "C" void *streakline_softcopy(STREAKLINE *target)
 }
 ZL_METHOD(StreakLine, "softcopy", streakline_softcopy, METHOD_UPDATES);
 
+/// Makes the receiver a copy of the nearer of the two. They are not mixed, since they may differ in
+/// the numbers of their particles and levels. Returns the receiver, or NULL.
+extern "C" void *streakline_interpol(const STREAKLINE *before, const STREAKLINE *after,
+                                     double factor)
+{
+    ZL_RECEIVER(STREAKLINE);
+    return self.done(send(after && factor > 0.5 ? after : before, "softcopy", self));
+}
+ZL_METHOD(StreakLine, "interpol", streakline_interpol, changes);
+
 // The record of a Trace would hold only the first row of the arrays.
 extern "C" void *streakline_xdr(XDR *xdrs)
 {

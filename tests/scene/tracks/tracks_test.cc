@@ -88,9 +88,15 @@ TEST_F(Tracks, AStreakLineRunsThroughItsParticles)
         streak->t[s] = s;
         for (int k = 0; k <= s; k++) streak->x[k + 4 * (s - k)] = s - k;
     }
-    auto *now = own<TRIANG1D>(send(round_trip(streak), "get-object", nullptr, 2.5));
-    EXPECT_EQ(std::vector(now->x, now->x + now->number_of_points),
-              (std::vector{0.0, 0.5, 1.5, 2.5}));
+    STREAKLINE *stored = round_trip(streak);
+    TIMESTEP *series = own<TIMESTEP>(send(TimeStep, "put", stored, nullptr, 0.0));
+    send(series, "put", own<STREAKLINE>(send(StreakLine, "new-instance", "none")), nullptr, 1.0);
+    for (double time : {0.0, 0.25}) {
+        auto *state = own<STREAKLINE>(send(series, "get-object", nullptr, time));
+        auto *now = own<TRIANG1D>(send(state, "get-object", nullptr, 2.5));
+        EXPECT_EQ(std::vector(now->x, now->x + now->number_of_points),
+                  (std::vector{0.0, 0.5, 1.5, 2.5}));
+    }
 }
 
 TEST_F(Tracks, CloudsAreInterpolatedStoredAndDrawnAsBalls)
