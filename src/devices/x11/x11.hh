@@ -121,9 +121,9 @@ void set_fill_grey(const X11_INFO &info, const Vec3 &color);
 void forget_colors();
 
 // ---- x11_draw.cc
-// Pixels have numbers of 16 bits. So what lies behind the viewer, or far outside the picture, is
-// cut off first, along five planes.
-constexpr int cutting_planes = 5;
+// What lies behind the viewer, or in front of or behind the visible depth, is cut off first, and so
+// is what lies far outside the picture, since pixels have numbers of 16 bits.
+constexpr int cutting_planes = 7;
 PicturePoint place_in_picture(const X11_INFO &info, const VEC3 p);
 bool is_near_picture(const PicturePoint &p);
 double distance_to_plane(const PicturePoint &p, int plane); // below 0 what is cut off

@@ -33,7 +33,8 @@ PicturePoint zl::x11::place_in_picture(const X11_INFO &info, const VEC3 p)
 bool zl::x11::is_near_picture(const PicturePoint &p)
 {
     double reach = widest * p.w;
-    return p.w >= least_divisor && std::abs(p.x) <= reach && std::abs(p.y) <= reach;
+    return p.w >= least_divisor && std::abs(p.x) <= reach && std::abs(p.y) <= reach &&
+           std::abs(p.z) <= p.w;
 }
 
 double zl::x11::distance_to_plane(const PicturePoint &p, int plane)
@@ -47,8 +48,12 @@ double zl::x11::distance_to_plane(const PicturePoint &p, int plane)
         return widest * p.w + p.x;
     case 3:
         return widest * p.w - p.y;
-    default:
+    case 4:
         return widest * p.w + p.y;
+    case 5:
+        return p.w - p.z;
+    default:
+        return p.w + p.z;
     }
 }
 
@@ -65,12 +70,6 @@ XPoint zl::x11::pixel_at(const X11_INFO &info, const PicturePoint &p)
 
 namespace
 {
-
-// Above 0 for points too near to the viewer, below 0 for points too far away.
-int depth_code(const PicturePoint &p)
-{
-    return p.z > p.w ? 1 : p.z < -p.w ? -1 : 0;
-}
 
 // Answers whether anything is left of the line.
 bool cut_line(PicturePoint &from, PicturePoint &to)
@@ -104,10 +103,7 @@ int g_x11_draw(const VEC3 p)
 {
     if (!current_info_x11) return 0;
     const X11_INFO &info = *current_info_x11;
-    PicturePoint from = pen, to = place_in_picture(info, p);
-    // A line that lies outside altogether does not even move the pen.
-    if (depth_code(from) * depth_code(to) == 1) return 0;
-    pen = to;
+    PicturePoint from = pen, to = pen = place_in_picture(info, p);
     if (!cut_line(from, to)) return 0;
     Vec3 color = info.line_color;
     if (info.depthcue.type)
@@ -151,7 +147,7 @@ int g_x11_text(const VEC3 p, const char *text)
     if (!current_info_x11 || !text) return 0;
     const X11_INFO &info = *current_info_x11;
     PicturePoint place = place_in_picture(info, p);
-    if (depth_code(place) || !is_near_picture(place)) return 0;
+    if (!is_near_picture(place)) return 0;
     XPoint pixel = pixel_at(info, place);
     XSetForeground(info.display, info.text_gc, pixel_of(info.text_color));
     XDrawString(info.display, info.drawable, info.text_gc, pixel.x, pixel.y, text,

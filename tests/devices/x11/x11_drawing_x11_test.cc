@@ -101,15 +101,21 @@ const std::initializer_list<Vec3> square = {{-1, -1, 0}, {1, -1, 0}, {1, 1, 0}, 
 
 } // namespace
 
-TEST_F(X11Drawing, LinesOutsideTheDepthRangeAreLeftOut)
+TEST_F(X11Drawing, NothingReachesBeyondTheVisibleDepth)
 {
-    line({{-0.9, 0.5, 0}, {0, 0.5, 2}, {0.9, 0.5, 0}}); // out and in again
-    line({{-0.9, 0, 2}, {0, 0, 2}, {0.9, 0, 0}});       // outside, then in
-    line({{-0.9, -0.5, -2}, {0.9, -0.5, -3}});          // outside
-    line({{-0.9, -0.8, -2}, {0.9, -0.8, 2}});           // right through
-    for (double y : {0.5, 0.0, -0.8}) EXPECT_EQ(at(-0.5, y), white) << y;
-    for (double y : {0.5, 0.0, -0.8}) EXPECT_EQ(at(0.5, y), white) << y;
-    EXPECT_EQ(at(0, -0.5), black);
+    line({{-0.9, 0.8, 0}, {-0.9, 0.8, 3}, {0.9, 0.8, 3}, {0.9, 0.8, 0}}); // back in elsewhere
+    line({{-0.9, 0.5, 0}, {0, 0.5, 2}, {0.9, 0.5, 0}});                   // out and in again
+    line({{-0.9, 0, -3}, {0.9, 0, 3}});                                   // right through
+    patch({{-0.9, -0.3, -3}, {0.9, -0.3, 3}, {0.9, -0.7, 3}, {-0.9, -0.7, -3}}, white_ink);
+    dev->point(Vec3(0, -0.9, 1.1));
+    for (auto [y, middle, sides] : {std::tuple{0.8, black, black},
+                                    {0.5, black, white},
+                                    {0.0, white, black},
+                                    {-0.5, white, black},
+                                    {-0.9, black, black}}) {
+        EXPECT_EQ(at(0, y), middle) << y;
+        for (double x : {-0.5, 0.5}) EXPECT_EQ(at(x, y), sides) << y;
+    }
 }
 
 TEST_F(X11Drawing, WhatLiesFarOutsideOrBehindTheViewerIsCutOff)
@@ -250,7 +256,7 @@ TEST_F(X11Drawing, PointsAndTextsHaveTheirOwnColours)
     set_color(G_POINT_COLOR, red_ink);
     set_color(G_TEXT_COLOR, green_ink);
     set(G_POINT_SIZE, 6.0);
-    VEC3 corner = {-0.8, -0.8, 5}, middle = {0, 0, 0}, outside = {-0.5, 0.5, 2};
+    VEC3 corner = {-0.8, -0.8, 1}, middle = {0, 0, 0}, outside = {-0.5, 0.5, 2};
     dev->point(corner);
     dev->text(middle, "text");
     dev->text(outside, "hidden");
