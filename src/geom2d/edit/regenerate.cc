@@ -1,8 +1,11 @@
 // Removing needles and slivers from a triangulation by contracting their shortest edges.
+#include <climits>
 #include <numbers>
+#include <utility>
 
 #include "devices/common/device_state.hh"
 #include "geom2d/edit/upkeep.hh"
+#include "math/linear/diameter.hh"
 #include "zolpa/geom2d/editing.h"
 #include "zolpa/triang/triang_queries.h"
 
@@ -18,114 +21,157 @@ bool is_editable(TRIANG2D *mesh)
     return mesh && is_linked(mesh) && begin_change(mesh);
 }
 
-void rename_in_neighbours(TRIANG2D *mesh, int e, int name)
+// Takes triangles out of a mesh, and closes the gaps. That costs no more than the triangles around
+// it, whatever the size of the mesh.
+class Surgery
 {
-    for (int other : mesh->neighbour[e])
-        if (other >= 0 && other != e) std::ranges::replace(mesh->neighbour[other], e, name);
-}
-
-void drop_triangle(TRIANG2D *mesh, int e)
-{
-    rename_in_neighbours(mesh, e, -1);
-    const int last = --mesh->number_of_elements;
-    if (e == last) return;
-    rename_in_neighbours(mesh, last, e);
-    std::copy_n(mesh->vertex[last], 3, mesh->vertex[e]);
-    std::ranges::replace_copy(mesh->neighbour[last], mesh->neighbour[e], last, e);
-    if (const GEOM2D *geom = as_geom2d(mesh); geom && geom->color_patch)
-        Vec3(geom->color_patch[last]).copy_to(geom->color_patch[e]);
-}
-
-// `other` may be a boundary code.
-void drop_pair(TRIANG2D *mesh, int e, int other)
-{
-    drop_triangle(mesh, std::max(e, other));
-    if (other >= 0 && other != e) drop_triangle(mesh, std::min(e, other));
-}
-
-void glue(TRIANG2D *mesh, Link a, Link b)
-{
-    if (a.side >= 0) mesh->neighbour[a.element][a.side] = b.element;
-    if (b.side >= 0) mesh->neighbour[b.element][b.side] = a.element;
-}
-
-// Side k has no length: those across the other two sides become neighbours.
-void bridge(TRIANG2D *mesh, int e, int k)
-{
-    auto outside = [&](int side) {
-        return mesh->neighbour[e][side] == e ? Link() : across(mesh, e, side);
-    };
-    glue(mesh, outside(next(k)), outside(previous(k)));
-}
-
-// The side at which a triangle does not touch the one that it is folded onto, or -1.
-int open_side_of_cap(const TRIANG2D *mesh, int e)
-{
-    const int *around = mesh->neighbour[e];
-    for (int k : {1, 0, 2})
-        if (around[next(k)] >= 0 && around[next(k)] == around[previous(k)]) return k;
-    return -1;
-}
-
-void remove_cap(TRIANG2D *mesh, int e, int k)
-{
-    const int other = mesh->neighbour[e][next(k)];
-    const int *around = mesh->neighbour[other];
-    const int open = int(std::find_if(around, around + 3, [=](int f) { return f != e; }) - around);
-    if (open < 3 && mesh->neighbour[e][k] != other)
-        glue(mesh, across(mesh, e, k), across(mesh, other, open));
-    drop_pair(mesh, e, other);
-}
-
-void remove_own_neighbour(TRIANG2D *mesh, int e)
-{
-    const int *around = mesh->neighbour[e];
-    const int own = int(std::count(around, around + 3, e));
-    Link other;
-    if (own == 1) bridge(mesh, e, corner_with(mesh->neighbour[e], e));
-    for (int k = 0; k < 3 && own == 2; k++)
-        if (around[k] != e) other = across(mesh, e, k);
-    if (other.side >= 0) bridge(mesh, other.element, other.side);
-    drop_pair(mesh, e, other.side >= 0 ? other.element : -1);
-}
-
-// Each removal may leave another one anywhere around it.
-int remove_caps(TRIANG2D *mesh)
-{
-    int caps = 0;
-    for (int e = 0; e < mesh->number_of_elements; e++) {
-        if (corner_with(mesh->neighbour[e], e) >= 0) {
-            remove_own_neighbour(mesh, e);
-        } else if (const int k = open_side_of_cap(mesh, e); k >= 0) {
-            remove_cap(mesh, e, k);
-            caps++;
-        } else {
-            continue;
-        }
-        e = -1;
+public:
+    explicit Surgery(TRIANG2D *mesh) : mesh(mesh), triangles_at(mesh->number_of_points)
+    {
+        for (int e = 0; e < mesh->number_of_elements; e++)
+            for (int point : mesh->vertex[e]) triangles_at[point].push_back(e);
     }
-    return caps;
-}
 
-// Side k of e shrinks to its end `kept`.
-void contract(TRIANG2D *mesh, int e, int k, int kept)
-{
-    const int gone = mesh->vertex[e][next(k)] + mesh->vertex[e][previous(k)] - kept;
-    const Link other = across(mesh, e, k);
-    bridge(mesh, e, k);
-    if (other.side >= 0) bridge(mesh, other.element, other.side);
-    drop_pair(mesh, e, other.side >= 0 ? other.element : -1);
-    g_vec_change_value_int3(mesh->vertex, mesh->number_of_elements, gone, kept);
-    if (GEOM2D *geom = as_geom2d(mesh)) reroute(geom, gone, kept);
-    remove_caps(mesh);
-}
+    // The last triangle takes its place.
+    void drop_triangle(int e)
+    {
+        rename_in_neighbours(e, -1);
+        for (int point : mesh->vertex[e]) std::erase(triangles_at[point], e);
+        const int last = --mesh->number_of_elements;
+        if (e == last) return;
+        rename_in_neighbours(last, e);
+        for (int point : mesh->vertex[last]) std::ranges::replace(triangles_at[point], last, e);
+        std::copy_n(mesh->vertex[last], 3, mesh->vertex[e]);
+        std::ranges::replace_copy(mesh->neighbour[last], mesh->neighbour[e], last, e);
+        if (const GEOM2D *geom = as_geom2d(mesh); geom && geom->color_patch)
+            Vec3(geom->color_patch[last]).copy_to(geom->color_patch[e]);
+        touch(e);
+    }
+
+    // Side k of e shrinks to its end `kept`.
+    void contract(int e, int k, int kept)
+    {
+        const int gone = mesh->vertex[e][next(k)] + mesh->vertex[e][previous(k)] - kept;
+        const Link other = across(mesh, e, k);
+        bridge(e, k);
+        if (other.side >= 0) bridge(other.element, other.side);
+        drop_pair(e, other.side >= 0 ? other.element : -1);
+        for (int each : std::exchange(triangles_at[gone], {})) {
+            std::ranges::replace(mesh->vertex[each], gone, kept);
+            triangles_at[kept].push_back(each);
+            touch(each);
+        }
+        if (GEOM2D *geom = as_geom2d(mesh)) reroute(geom, gone, kept);
+        remove_caps();
+    }
+
+    // Only a triangle that was touched can have become one, and each removal touches others.
+    int remove_caps()
+    {
+        int caps = 0;
+        while (!touched.empty()) {
+            const int e = touched.back();
+            touched.pop_back();
+            if (e >= mesh->number_of_elements) continue;
+            if (corner_with(mesh->neighbour[e], e) >= 0) {
+                remove_own_neighbour(e);
+            } else if (const int k = open_side_of_cap(e); k >= 0) {
+                remove_cap(e, k);
+                caps++;
+            }
+        }
+        return caps;
+    }
+
+    void touch(int e)
+    {
+        touched.push_back(e);
+        first_changed = std::min(first_changed, e);
+    }
+    // The first triangle that has changed since the last question.
+    int take_first_changed() { return std::exchange(first_changed, INT_MAX); }
+
+private:
+    void rename_in_neighbours(int e, int name)
+    {
+        for (int other : mesh->neighbour[e]) {
+            if (other < 0 || other == e) continue;
+            std::ranges::replace(mesh->neighbour[other], e, name);
+            touch(other);
+        }
+    }
+
+    // `other` may be a boundary code.
+    void drop_pair(int e, int other)
+    {
+        drop_triangle(std::max(e, other));
+        if (other >= 0 && other != e) drop_triangle(std::min(e, other));
+    }
+
+    void glue(Link a, Link b)
+    {
+        if (a.side >= 0) mesh->neighbour[a.element][a.side] = b.element;
+        if (b.side >= 0) mesh->neighbour[b.element][b.side] = a.element;
+        for (const Link &each : {a, b})
+            if (each.side >= 0) touch(each.element);
+    }
+
+    // Side k has no length: those across the other two sides become neighbours.
+    void bridge(int e, int k)
+    {
+        auto outside = [&](int side) {
+            return mesh->neighbour[e][side] == e ? Link() : across(mesh, e, side);
+        };
+        glue(outside(next(k)), outside(previous(k)));
+    }
+
+    // The side at which a triangle does not touch the one that it is folded onto, or -1.
+    int open_side_of_cap(int e) const
+    {
+        const int *around = mesh->neighbour[e];
+        for (int k : {1, 0, 2})
+            if (around[next(k)] >= 0 && around[next(k)] == around[previous(k)]) return k;
+        return -1;
+    }
+
+    void remove_cap(int e, int k)
+    {
+        const int other = mesh->neighbour[e][next(k)];
+        const int *around = mesh->neighbour[other];
+        const int open =
+            int(std::find_if(around, around + 3, [=](int f) { return f != e; }) - around);
+        if (open < 3 && mesh->neighbour[e][k] != other)
+            glue(across(mesh, e, k), across(mesh, other, open));
+        drop_pair(e, other);
+    }
+
+    void remove_own_neighbour(int e)
+    {
+        const int *around = mesh->neighbour[e];
+        const int own = int(std::count(around, around + 3, e));
+        Link other;
+        if (own == 1) bridge(e, corner_with(mesh->neighbour[e], e));
+        for (int k = 0; k < 3 && own == 2; k++)
+            if (around[k] != e) other = across(mesh, e, k);
+        if (other.side >= 0) bridge(other.element, other.side);
+        drop_pair(e, other.side >= 0 ? other.element : -1);
+    }
+
+    TRIANG2D *const mesh;
+    std::vector<std::vector<int>> triangles_at; // each point
+    std::vector<int> touched;
+    int first_changed = INT_MAX;
+};
 
 class Regeneration
 {
 public:
-    explicit Regeneration(TRIANG2D *mesh)
-        : mesh(mesh), shortest(0.0005 * g_triang2d_get_size(mesh)), rank(mesh->number_of_points)
+    explicit Regeneration(TRIANG2D *mesh) : mesh(mesh), surgery(mesh), rank(mesh->number_of_points)
     {
+        std::vector<Vec3> points;
+        for (int i = 0; i < mesh->number_of_points; i++) points.push_back(point_at(mesh, i));
+        shortest = 0.0005 * diameter_of(std::move(points), 0.01);
+
         for (int e = 0; e < mesh->number_of_elements; e++)
             for (int k = 0; k < 3; k++)
                 if (mesh->neighbour[e][k] < 0)
@@ -141,10 +187,12 @@ public:
     {
         const int before = mesh->number_of_elements;
         for (int e = 0; e < mesh->number_of_elements; e++)
-            for (int k = 0; k < 3 && e >= 0; k++)
+            for (int k = 0; k < 3; k++)
                 if (g_triang2d_get_edge_length(mesh, e, k) < shortest) {
+                    surgery.take_first_changed();
                     contract_side(e, k);
-                    e = -1;
+                    e = std::min(e, surgery.take_first_changed()) - 1; // all before it are longer
+                    break;
                 }
         return before - mesh->number_of_elements;
     }
@@ -177,10 +225,11 @@ private:
     void contract_side(int e, int k)
     {
         const int a = mesh->vertex[e][next(k)], b = mesh->vertex[e][previous(k)];
-        contract(mesh, e, k, rank[b] > rank[a] ? b : a);
+        surgery.contract(e, k, rank[b] > rank[a] ? b : a);
     }
 
     TRIANG2D *mesh;
+    Surgery surgery;
     double shortest;
     std::vector<char> rank; // of each point: 0 inside, 1 on the boundary, 2 at a corner
 };
@@ -206,7 +255,7 @@ int g_triang2d_delete_edge(TRIANG2D *mesh, int a, int b, int c, int triangle, in
     if (unsigned(pos_a) > 2 || unsigned(pos_b) > 2 || pos_a == pos_b || corners[pos_a] != a ||
         corners[pos_b] != b)
         return 0;
-    contract(mesh, triangle, 3 - pos_a - pos_b, a);
+    Surgery(mesh).contract(triangle, 3 - pos_a - pos_b, a);
     follow_triangles(mesh);
     return 1;
 }
@@ -214,7 +263,7 @@ int g_triang2d_delete_edge(TRIANG2D *mesh, int a, int b, int c, int triangle, in
 int g_triang2d_delete_triangle(TRIANG2D *mesh, int triangle)
 {
     if (!is_editable(mesh) || triangle < 0 || triangle >= mesh->number_of_elements) return 0;
-    drop_triangle(mesh, triangle);
+    Surgery(mesh).drop_triangle(triangle);
     follow_triangles(mesh);
     return 1;
 }
@@ -222,7 +271,10 @@ int g_triang2d_delete_triangle(TRIANG2D *mesh, int triangle)
 int g_triangle_del_cap(TRIANG2D *mesh, int, int)
 {
     if (!is_editable(mesh)) return 0;
-    const int before = mesh->number_of_elements, caps = remove_caps(mesh);
+    const int before = mesh->number_of_elements;
+    Surgery surgery(mesh);
+    for (int e = before; e--;) surgery.touch(e);
+    const int caps = surgery.remove_caps();
     if (mesh->number_of_elements < before) follow_triangles(mesh);
     return caps;
 }

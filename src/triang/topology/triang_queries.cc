@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "kernel/objects/class.hh"
+#include "math/linear/diameter.hh"
 #include "triang/storage/triang_point.hh"
 #include "zolpa/math/numbers.h"
 #include "zolpa/math/vectors.h"
@@ -71,13 +72,9 @@ double g_triang1d_get_length(const TRIANG1D *t)
 double g_triang2d_get_size(const TRIANG2D *t)
 {
     if (!has_point(t, 0)) return report("g_triang2d_get_size");
-    double largest = 0;
-    for (int i = 0; i < t->number_of_points; i++) {
-        Vec3 end = point_at(t, i);
-        for (int j = i + 1; j < t->number_of_points; j++)
-            largest = std::max(largest, g_vec3_sqrdist(end, point_at(t, j)));
-    }
-    return std::sqrt(largest);
+    std::vector<Vec3> points;
+    for (int i = 0; i < t->number_of_points; i++) points.push_back(point_at(t, i));
+    return diameter_of(std::move(points));
 }
 
 double g_triang2d_point_sqrdist(const TRIANG2D *t, int i, int j)

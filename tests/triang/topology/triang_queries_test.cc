@@ -2,10 +2,13 @@
 #include <cmath>
 #include <gtest/gtest.h>
 #include <numbers>
+#include <random>
 
+#include "math/linear/diameter.hh"
 #include "printed.hh"
 #include "zolpa.h"
 
+using namespace zl;
 using std::numbers::pi;
 
 namespace
@@ -31,6 +34,22 @@ struct Square : testing::Test {
         line.y = y; // planar: no z
     }
 };
+
+TEST(TriangQueries, TheDiameterIsThatOfTheTwoFarthestPoints)
+{
+    std::mt19937 random(5);
+    std::normal_distribution<double> normal;
+    for (bool on_sphere : {false, true}) {
+        std::vector<Vec3> points(500);
+        double largest = 0;
+        for (Vec3 &point : points) {
+            point = Vec3(normal(random), normal(random), normal(random));
+            if (on_sphere) point = unit(point);
+            for (const Vec3 &other : points) largest = std::max(largest, length(point - other));
+        }
+        EXPECT_DOUBLE_EQ(diameter_of(points), largest);
+    }
+}
 
 } // namespace
 
