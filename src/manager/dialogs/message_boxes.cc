@@ -109,6 +109,15 @@ Text fit(CONTROLDEVICE *device, const char *text)
     return measured;
 }
 
+// A box that is no larger than the window: its title is cut, and the text gets what the buttons
+// leave. The frame needs one unit across.
+Size limit(const CONTROLDEVICE *device, Size size)
+{
+    double width, height;
+    device->get_control_size(&width, &height);
+    return {std::min(size.width, width - 1), std::min(size.height, height)};
+}
+
 double width_of_title(const CONTROLDEVICE *device, const LAYER *layer)
 {
     if (!layer->head) return device->stringwidth(layer->label);
@@ -289,7 +298,7 @@ int g_msgbox(const char *title, const char *text, int flags)
     const Size row = add_answers(box.layer(), title, buttons, bfNoBorder);
     add_text(box.layer(), title, fitted.text);
     double width = std::max({width_of_title(device, box.layer()), fitted.size.width, row.width});
-    box.show({width, fitted.size.height + 1.25 + row.height}, row.height);
+    box.show(limit(device, {width, fitted.size.height + 1.25 + row.height}), row.height);
     if (buttons) return box.wait_for_answer();
     show_for(manager, fitted.lines);
     return 0;
@@ -346,7 +355,8 @@ void g_infobox(const char *title, const char *text)
     const Text fitted = fit(device, text);
     add_text(layer, title, fitted.text);
     double width = std::max({width_of_title(device, layer), fitted.size.width, size.width});
-    place_at_pointer(layer, {width, fitted.size.height + 1.25 + size.height}, size.height);
+    place_at_pointer(layer, limit(device, {width, fitted.size.height + 1.25 + size.height}),
+                     size.height);
     send(standard_manager, "add-layer", layer);
     send(layer, "delete"); // the manager has the only reference
 }

@@ -8,6 +8,7 @@
 //     send(manager, "enable-menu");
 #include "manager/dialogs/wait_states.hh"
 
+#include <algorithm>
 #include <cstring>
 #include <memory>
 #include <vector>
@@ -56,6 +57,13 @@ void wait_layer_freed(INSTANCE *, void *state)
 
 // ---- the other layers
 
+// The layer comes in front of those that can't be used.
+void keep_usable(LAYER *layer)
+{
+    send(layer, "set", ACTIVE);
+    if (layer->manager && layer->below) send(layer->manager, "pop-layer", layer);
+}
+
 void disable_layers(MANAGER *manager, WaitState *state)
 {
     for (LAYER *layer : layers_from(manager->menu)) {
@@ -65,16 +73,17 @@ void disable_layers(MANAGER *manager, WaitState *state)
         send(layer, "set", INACTIVE);
     }
     for (auto &outer : states) // its switches stay usable
-        if (outer->layer) send(outer->layer, "set", ACTIVE);
+        if (outer->layer) keep_usable(outer->layer);
 }
 
+// Also those that have left the window meanwhile: they may come back.
 void enable_layers(WaitState *state)
 {
     while (!state->inactive.empty()) {
         LAYER *layer = state->inactive.front();
         state->inactive.erase(state->inactive.begin());
         forget(layer, inactive_freed, state);
-        if (layer->manager) send(layer, "set", ACTIVE);
+        send(layer, "set", ACTIVE);
     }
 }
 
@@ -139,6 +148,11 @@ bool zl::is_waiting()
     return !states.empty();
 }
 
+bool zl::is_wait_layer(const LAYER *layer)
+{
+    return std::ranges::any_of(states, [=](auto &state) { return state->layer == layer; });
+}
+
 LAYER *zl::begin_waiting(MANAGER *manager)
 {
     manager->mouse_active = nullptr;
@@ -146,7 +160,9 @@ LAYER *zl::begin_waiting(MANAGER *manager)
     disable_layers(manager, state.get());
     states.push_back(state);
     state->layer = send(Layer, "new-instance", "Wait...");
+    if (!state->layer) return nullptr;
     when_freed(state->layer, wait_layer_freed, state.get());
+    send(state->layer, "set-to-top", 1); // the others may stay usable
     return state->layer;
 }
 
@@ -252,7 +268,7 @@ extern "C" void *manager_enable_layer(const char *name)
     ZL_RECEIVER(MANAGER);
     if (!name) return self.fail("manager_enable_layer: no name");
     for (LAYER *layer : layers_from(self->menu))
-        if (strcmp(layer->name, name) == 0) send(layer, "set", ACTIVE);
+        if (strcmp(layer->name, name) == 0) keep_usable(layer);
     send(self, "check-refresh");
     return self.done();
 }

@@ -376,7 +376,7 @@ extern "C" void *interactive_use_redraw_flag(const CTL_EVENT *event)
     Click click = click_of(self, event);
     const EXTRA_METHOD *extra = click.is_standard() ? nullptr : find_extra(self, click);
     int flag = extra ? extra->redraw_flag : self->redraw_flag;
-    // The groups around the item have a say: 0 forbids, 2 makes it depend on the display list.
+    // The groups around the item have a say: 0 forbids a picture. 2 asks for one, as 1 does.
     for (const GROUP *group = self->group; group && flag; group = group->group)
         if (group->redraw_flag == 0 || group->redraw_flag == 2) flag = group->redraw_flag;
     if (flag && standard_manager && layer_around(as_item(self)))

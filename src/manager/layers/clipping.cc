@@ -1,4 +1,4 @@
-// Drawing an item without touching the layers that cover it.
+// What is seen of an item, and drawing it without touching the layers that cover it.
 #include "manager/layers/clipping.hh"
 
 #include <utility>
@@ -58,6 +58,28 @@ void draw_parts(CONTROLDEVICE *device, ITEM *item, const char *method, GRECT_LIS
 }
 
 } // namespace
+
+bool zl::has_place(const ITEM *item)
+{
+    LAYER *layer = layer_around(item);
+    for (const ITEM *at = item; layer && at->group; at = as_item(at->group))
+        if (!g_has_to_be_drawn(at)) return false;
+    return !layer || g_layer_is_visible(layer);
+}
+
+bool zl::is_covered(ITEM *item)
+{
+    const LAYER *layer = layer_around(item);
+    if (!layer || !layer->manager) return false;
+    GRECT seen;
+    if (!g_get_items_intersect(item, as_item(layer->manager->menu), &seen.x0, &seen.y1, &seen.x1,
+                               &seen.y0))
+        return true;
+    if (!layer->above) return false;
+    GRECT_LIST *rest = send(layer->above, "cut-from-list", add_rect(nullptr, seen));
+    grect_list_free(rest);
+    return !rest;
+}
 
 bool zl::is_refreshing()
 {

@@ -1,10 +1,12 @@
 // The stack of layers in the control window: which come in, where they are placed, and which are in
-// front. Layers that are kept on top stay above the others.
+// front.
 #include "manager/layers/layer_stack.hh"
 
 #include <algorithm>
 
 #include "kernel/objects/class.hh"
+#include "kernel/objects/free_hook.hh"
+#include "manager/dialogs/wait_states.hh"
 #include "manager/items/members.hh"
 #include "manager/standard.hh"
 
@@ -17,11 +19,6 @@ namespace
 constexpr double grip = 0.3;
 
 double last_x, last_y; // of the layers that were placed automatically
-
-bool is_on_top(const LAYER *layer)
-{
-    return layer->layer_flags & LAYER_ON_TOP;
-}
 
 // ---- links
 
@@ -45,6 +42,47 @@ bool is_in_stack(const MANAGER *manager, const LAYER *layer)
     LAYER *at = manager->menu;
     while (at && at != layer) at = at->above;
     return at;
+}
+
+// ---- which layer is in front of which
+
+LAYER *workplace; // NULL while the user does nothing
+
+// The layer that the user opens others from now. A list in which he has chosen something may have
+// left the window already: it stands for the layer that it was opened from.
+const LAYER *opener(const MANAGER *manager)
+{
+    const LAYER *layer = workplace;
+    for (int steps = 0; layer && !is_in_stack(manager, layer) && steps < 100; steps++)
+        layer = layer->creator ? layer_around(as_item(layer->creator)) : nullptr;
+    return layer;
+}
+
+// While the program waits for the user, what he can't use must not hide what he can.
+bool is_idle(const LAYER *layer)
+{
+    return is_waiting() && layer->active != ACTIVE;
+}
+
+bool is_on_top(const LAYER *layer)
+{
+    return layer->layer_flags & LAYER_ON_TOP;
+}
+
+// A layer always comes in front of the one that it was opened from and, while the program waits, of
+// all that can't be used. Otherwise it stays behind those that are kept on top. One that is kept
+// there itself comes in front of these when it is new or asks something, but not when it is raised.
+void link_in_front(MANAGER *manager, LAYER *layer, const LAYER *opened_from, bool is_new)
+{
+    const bool comes_first = is_on_top(layer) && (is_new || is_wait_layer(layer));
+    LAYER *below = manager->menu;
+    for (LAYER *at : layers_from(below))
+        if (!is_idle(layer) && (at == opened_from || is_idle(at))) below = at;
+    auto stays_below = [&](const LAYER *at) {
+        return is_idle(at) >= is_idle(layer) && (comes_first || !is_on_top(at));
+    };
+    while (below && below->above && stays_below(below->above)) below = below->above;
+    link_above(manager, layer, below);
 }
 
 // ---- places
@@ -108,6 +146,19 @@ void keep_inside(const LAYER *layer, Size window, VEC2 place)
 
 } // namespace
 
+Workplace::Workplace(ITEM *item)
+{
+    const bool is_layer = g_has_superclass(item, Layer);
+    watch(before, workplace);
+    watch(workplace, is_layer ? reinterpret_cast<LAYER *>(item) : layer_around(item));
+}
+
+Workplace::~Workplace()
+{
+    watch(workplace, before);
+    watch(before, nullptr);
+}
+
 void zl::keep_within_reach(const LAYER *layer, double window_width, double window_height,
                            VEC2 place)
 {
@@ -165,13 +216,11 @@ extern "C" void *manager_add_layer(LAYER *layer)
     if (!layer) return self.fail("");
     if (is_in_stack(self, layer)) return self.done();
     place_layer(self, layer);
-    LAYER *below = topmost_layer(self);
-    while (!is_on_top(layer) && below && below->below && is_on_top(below)) below = below->below;
-    link_above(self, layer, below);
+    link_in_front(self, layer, opener(self), true);
     layer->refcount++;
     layer->manager = self;
     if (layer->add_action) send_stored(layer, layer->add_action);
-    if (!below) return self.done();
+    if (layer == self->menu) return self.done();
     for (LAYER *at : layers_from(layer)) send(at, "set-refresh", 1);
     if (layer->layer_flags & LAYER_OUT_OF_SIGHT) update_restore_layer(self, 1);
     return self.done();
@@ -202,10 +251,10 @@ extern "C" void *manager_pop_layer(LAYER *layer)
     ZL_RECEIVER(MANAGER);
     if (!layer || !is_in_stack(self, layer))
         return self.fail("manager_pop_layer: layer not in list");
+    const LAYER *opened_from = opener(self);
+    if (opened_from == layer && !is_on_top(layer)) opened_from = layer->below; // or it might sink
     unlink(self, layer);
-    LAYER *below = self->menu;
-    while (below && below->above && !is_on_top(below->above)) below = below->above;
-    link_above(self, layer, below);
+    link_in_front(self, layer, opened_from, false);
     send(layer, "set-refresh", 1);
     mark_layers_above(layer); // it may have been above them
     return self.done();

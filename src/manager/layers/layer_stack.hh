@@ -18,6 +18,20 @@ inline auto layers_from(LAYER *lowest)
 
 LAYER *topmost_layer(const MANAGER *manager); // NULL when there is none
 
+// Until the end of the block the user works in the layer around an item. What opens or is raised
+// meanwhile comes to lie above that layer.
+class Workplace
+{
+public:
+    explicit Workplace(ITEM *item);
+    ~Workplace();
+    Workplace(const Workplace &) = delete;
+    Workplace &operator=(const Workplace &) = delete;
+
+private:
+    LAYER *before = nullptr;
+};
+
 // Gives a layer the place in the window that it asks for.
 void place_layer(MANAGER *manager, LAYER *layer);
 

@@ -1,11 +1,16 @@
 // The way of an event in the control window: from the manager to the layer and the item that it is
-// meant for. Who takes the press of a button gets everything until the last button is released.
+// meant for. Who takes the press of a button gets everything until the last button is released. The
+// keyboard belongs to what the user clicked or opened last, and only as long as he can see it.
+#include "manager/main_loop/event_routing.hh"
+
 #include <algorithm>
 #include <vector>
 
 #include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
 #include "manager/items/members.hh"
+#include "manager/layers/clipping.hh"
+#include "manager/layers/layer_stack.hh"
 #include "manager/standard.hh"
 
 using namespace zl;
@@ -23,6 +28,8 @@ bool is_active(const ITEM *item)
     return active && *active;
 }
 
+const ITEM *mouse_keeper; // goes on after the last release
+
 ITEM *item_under_pointer(const CTL_EVENT *event)
 {
     return event->layer ? send(event->layer, "get-item", event->x, event->y) : nullptr;
@@ -30,7 +37,8 @@ ITEM *item_under_pointer(const CTL_EVENT *event)
 
 bool act(ITEM *item, CTL_EVENT *event)
 {
-    Held held(item);
+    const Held held(item);
+    const Workplace workplace(item);
     return bool(send(item, "cause-action", event));
 }
 
@@ -73,8 +81,9 @@ bool go_on(MANAGER *manager, CTL_EVENT *event)
         send(manager, "set-mouseactive", nullptr);
         return bool(send(item, "mark-side-effect"));
     }
+    mouse_keeper = nullptr;
     bool taken = act(item, event);
-    if (is_last_release(event)) manager->mouse_active = nullptr;
+    if (is_last_release(event) && mouse_keeper != item) manager->mouse_active = nullptr;
     return taken;
 }
 
@@ -87,10 +96,7 @@ bool begin(MANAGER *manager, CTL_EVENT *event)
     ITEM *item = item_under_pointer(event);
     bool usable =
         g_has_superclass(item, Interactive) && (g_has_superclass(item, Layer) || is_active(item));
-    if (!usable) {
-        event->type = EV_NONE;
-        return false;
-    }
+    if (!usable) return false;
     send(manager, "set-mouseactive", item);
     return act(item, event);
 }
@@ -102,22 +108,24 @@ bool route_pointer(MANAGER *manager, CTL_EVENT *event)
     if (item && !g_has_superclass(item, Layer) && !is_active(item))
         send(manager, "set-mouseactive", nullptr);
     if (manager->mouse_active) return go_on(manager, event);
-    if (event->type == EV_PRESS && !(event->state & EV_BUTTONS)) return begin(manager, event);
-    event->type = EV_NONE;
-    return false;
+    return event->type == EV_PRESS && !(event->state & EV_BUTTONS) && begin(manager, event);
 }
 
 bool route_key(MANAGER *manager, CTL_EVENT *event)
 {
-    if (manager->key_active && !is_active(manager->key_active)) end_typing(manager);
+    ITEM *writer = manager->key_active;
+    if (writer && (!is_active(writer) || is_covered(writer))) end_typing(manager);
     if (manager->key_active && !(event->state & (EV_CONTROL | EV_ALT)))
         return act(manager->key_active, event);
-    if (send(manager, "call-hotkey", event)) return true;
-    event->type = EV_NONE;
-    return false;
+    return bool(send(manager, "call-hotkey", event));
 }
 
 } // namespace
+
+void zl::keep_mouse(const ITEM *item)
+{
+    mouse_keeper = item;
+}
 
 /// Sends an event to the layer and the item that it is meant for, as the main loop does. Returns
 /// NULL when nobody took it.
@@ -133,6 +141,7 @@ extern "C" void *manager_cause_action(CTL_EVENT *event)
         taken = route_pointer(self, event);
     else if (event->type & key_events)
         taken = route_key(self, event);
+    if (self->key_active && !has_place(self->key_active)) end_typing(self);
     if (--depth == 0) send(self, "delete-item-list");
     return self.done_if(taken);
 }

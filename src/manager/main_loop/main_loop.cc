@@ -17,7 +17,7 @@
 using namespace zl;
 
 int g_ctl_handle_finish_button = 1;
-GROUP *gd_sphere;
+GROUP *gd_sphere; // a View_Sphere, see src/menus/view/view_sphere.cc
 
 namespace
 {
@@ -28,7 +28,8 @@ std::deque<CTL_EVENT> postponed;
 
 bool is_in_control_window(const CTL_EVENT *event)
 {
-    return (event->window & 3) == EV_CONTROL_WINDOW;
+    constexpr int windows = EV_CONTROL_WINDOW | EV_GRAPHIC_WINDOW;
+    return (event->window & windows) == EV_CONTROL_WINDOW;
 }
 
 void serve_input(MANAGER *manager, CTL_EVENT *event)

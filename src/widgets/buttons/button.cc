@@ -137,7 +137,8 @@ void zl::act(BUTTON *button, const CTL_EVENT &event)
     if (standard_manager && standard_manager->display_switch_mode)
         send(standard_manager, "update-disp-butt", button);
     else
-        send_stored(button, button->action, &press);
+        send_stored(button, button->action,
+                    &press); // "default-action", unless somebody set another
     send(button, "mark-side-effect");
 }
 

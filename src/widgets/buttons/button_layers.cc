@@ -27,11 +27,13 @@ void open_below(BUTTON *button, LAYER *layer)
     send(button, "layer-list-add", layer);
 }
 
-// A list that is opened again begins empty.
+// A list that is opened again begins empty, and gets the keyboard as at the first time.
 void raise(LAYER *layer, INSTANCE *target)
 {
     to_manager("pop-layer", layer);
-    if (g_has_superclass(target, XList)) send(target, "remove-list");
+    if (!g_has_superclass(target, XList)) return;
+    send(target, "remove-list");
+    send(target, "activate-input");
 }
 
 } // namespace

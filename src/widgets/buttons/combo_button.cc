@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "manager/main_loop/event_routing.hh"
 #include "manager/standard.hh"
 #include "widgets/buttons/cycle_button.hh"
 #include "widgets/face.hh"
@@ -138,8 +139,8 @@ ZL_METHOD(ComboButton, "path-to-item", combobutton_path_to_item, 0);
 
 // ---- the list
 
-// The click that opens the list may tremble. An event that is taken away doesn't end the press for
-// the manager: the list goes on getting all events, and closes when the user clicks elsewhere.
+// The click that opens the list may tremble. After it, and after a page was turned, the list goes
+// on getting all events, and closes when the user clicks elsewhere.
 extern "C" void *combolist_cause_action(CTL_EVENT *event)
 {
     ZL_RECEIVER(PURELIST);
@@ -147,14 +148,11 @@ extern "C" void *combolist_cause_action(CTL_EVENT *event)
     if (std::hypot(event->x - opened_at[0], event->y - opened_at[1]) > trembling) is_dragged = true;
     if (event->type == EV_PRESS) is_dragged = true; // the second click
     if (event->type == EV_MOTION && !is_dragged) return self.done();
-    if (event->type == EV_RELEASE && event->code == EV_BUTTON1 && !is_dragged) {
-        event->type = EV_NONE;
-        return self.done();
-    }
-    const bool turns_page = event->type == EV_RELEASE && event->code == EV_BUTTON3;
-    void *result = send(self, "^cause-action", event);
-    if (turns_page) event->type = EV_NONE;
-    return self.done(result);
+    const bool is_release = event->type == EV_RELEASE;
+    const bool only_opens = is_release && event->code == EV_BUTTON1 && !is_dragged;
+    if (only_opens || (is_release && event->code == EV_BUTTON3)) keep_mouse(as_item(self));
+    if (only_opens) return self.done();
+    return self.done(send(self, "^cause-action", event));
 }
 ZL_METHOD(ComboList, "cause-action", combolist_cause_action, 0);
 

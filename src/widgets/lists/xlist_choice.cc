@@ -7,7 +7,7 @@
 #include "kernel/objects/class.hh"
 #include "manager/items/members.hh"
 #include "manager/standard.hh"
-#include "zolpa/widgets/input.h"
+#include "widgets/text/input.hh"
 #include "zolpa/widgets/lists.h"
 
 using namespace zl;
@@ -157,13 +157,15 @@ extern "C" void *xlist_complete_input(char *text, int size)
 }
 ZL_METHOD(XList, "complete-input", xlist_complete_input, 0);
 
-/// Gives the keyboard to the text field.
+/// Gives the keyboard to the text field of the list.
 extern "C" void *xlist_activate_input()
 {
     ZL_RECEIVER(XLIST);
     send(self, "send-add-inter-action");
     ITEM *field = standard_manager ? text_field(self) : nullptr;
-    if (field) send(standard_manager, "set-keyactive", field);
+    if (!field) return self.done();
+    end_other_edit(reinterpret_cast<INPUT *>(field));
+    send(standard_manager, "set-keyactive", field);
     return self.done();
 }
 ZL_METHOD(XList, "activate-input", xlist_activate_input, 0);

@@ -19,4 +19,7 @@ void set_text(INPUT *field, std::string_view text);
 // Scrolls the text until the cursor is in sight.
 void show_cursor(INPUT *field);
 
+// What the user is typing elsewhere is given up: only one field has the keyboard.
+void end_other_edit(INPUT *field);
+
 } // namespace zl

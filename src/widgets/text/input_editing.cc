@@ -9,6 +9,7 @@
 #include <tuple>
 
 #include "kernel/containers/list.hh"
+#include "manager/layers/clipping.hh"
 #include "widgets/face.hh"
 #include "widgets/text/input.hh"
 #include "widgets/text/input_history.hh"
@@ -46,6 +47,14 @@ std::string text_to_edit(INPUT *field)
 
 } // namespace
 
+void zl::end_other_edit(INPUT *field)
+{
+    ITEM *edited = standard_manager ? standard_manager->key_active : nullptr;
+    if (!edited || edited == as_item(field)) return;
+    const Held held(edited);
+    send(edited, "cancel-action");
+}
+
 // ---- begin, confirm, give up
 
 // The manager sends this when the field is pressed or gets the keyboard.
@@ -55,11 +64,7 @@ extern "C" void *input_save_status()
     MANAGER *manager = standard_manager;
     if (!self) return self.refuse();
     if (!manager) return self.fail("");
-    ITEM *edited = manager->key_active;
-    if (edited && edited != as_item(self)) {
-        Held held(edited);
-        send(edited, "cancel-action");
-    }
+    end_other_edit(self);
     input_history::begin_edit(self, text_to_edit(self));
     if (has_keyboard(self)) return self.done();
     send(self, "^save-status");
@@ -263,10 +268,7 @@ Position position_of(ITEM *field)
 bool can_be_edited(ITEM *field)
 {
     const int *active = send(field, "is-active");
-    if (!active || !*active || !reinterpret_cast<INPUT *>(field)->vhdl->value) return false;
-    const ITEM *at = field;
-    while (at->group && g_has_to_be_drawn(at)) at = as_item(at->group);
-    return !at->group; // it has a place, and so has every group around it
+    return active && *active && reinterpret_cast<INPUT *>(field)->vhdl->value && has_place(field);
 }
 
 // The next field behind this one or before it; from the last one the first, and the other way

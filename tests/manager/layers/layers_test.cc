@@ -40,6 +40,59 @@ TEST_F(Layers, KeepTheirOrder)
     send(other, "delete");
 }
 
+// Panels that are kept on top are no exception.
+TEST_F(Layers, ComeInFrontOfWhatTheyWereOpenedFrom)
+{
+    LAYER *panel = add_layer("panel", 0, 1, 12, 24);
+    panel->refcount++;
+    add_button(panel, "open");
+    send(panel, "set-to-top", 1);
+    act = [&] { add_layer("list", 4, 5); };
+    control.later([&] { control.click("open"); });
+    control.later([&] {
+        EXPECT_EQ(order(), "main panel list");
+        add_layer("other", 3, 3); // by the program
+        EXPECT_EQ(order(), "main other panel list");
+        control.click(6, 5.5); // on the title
+    });
+    control.later([&] {
+        EXPECT_EQ(order(), "main other panel list");
+        act = [&] { g_msgbox("Question", "Go on?", mbfYes | mbfNo); };
+        control.click("open");
+    });
+    control.later([&] {
+        EXPECT_EQ(order(), "main other panel list msgbox");
+        control.click("panel"); // its title
+    });
+    control.later([&] {
+        EXPECT_EQ(order(), "main other list panel msgbox");
+        control.click("Question");
+    });
+    control.later([&] {
+        send(panel, "hide"); // it can be used when it comes back
+        control.click("Yes");
+    });
+    show();
+    EXPECT_EQ(panel->active, ACTIVE);
+    send(panel, "delete");
+}
+
+// Here the others stay usable.
+TEST_F(Layers, DontHideAQuestionThatWaits)
+{
+    LAYER *panel = add_layer("panel", 0, 1, 12, 12);
+    add_layer("top", 0, 14, 12, 10);
+    send(panel->above, "set-to-top", 1);
+    add_button(panel, "ask");
+    act = [&] { g_msgbox("Question", "Go on?", mbfYes | mbfNo | mbfRecursive); };
+    control.later([&] { control.click("ask"); });
+    for (const char *title : {"panel", "top", "Question"})
+        control.later([&, title] { control.click(title); });
+    control.later([&] { control.click("Yes"); });
+    show();
+    EXPECT_EQ(order(), "main panel top");
+}
+
 TEST_F(Layers, TakeThePlaceOfTheMenuForAWhile)
 {
     LAYER *menu = manager->menu, *other = send(Layer, "new-instance", "other");

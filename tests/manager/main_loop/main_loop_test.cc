@@ -69,6 +69,27 @@ TEST_F(MainLoop, QuestionsNest)
     EXPECT_EQ(order(), "main layer");
 }
 
+TEST_F(MainLoop, TheButtonsOfABoxLieInTheWindow)
+{
+    const std::string path(60, 'a');
+    std::string report;
+    for (int line = 0; line < 40; line++) report += "a line of the report\n";
+    auto expect_inside = [&](const char *label) {
+        const GRECT place = control.place_of(label);
+        EXPECT_TRUE(place.x0 > 0 && place.x1 < 12 && place.y0 > 0 && place.y1 < 26) << label;
+        control.click(label);
+    };
+    control.later([&] {
+        control.later([&] { expect_inside("Yes"); });
+        EXPECT_EQ(g_msgbox(path.c_str(), report.c_str(), mbfYes | mbfNo), mbfYes);
+        g_infobox(path.c_str(), report.c_str());
+        send(manager, "check-refresh");
+        expect_inside("dismiss");
+    });
+    show();
+    EXPECT_EQ(order(), "main");
+}
+
 TEST_F(MainLoop, TheTerminalAnswersWithoutAWindow)
 {
     EXPECT_EQ(printed(1, [] { EXPECT_EQ(g_msgbox(nullptr, nullptr, 0), 0); }), "Alert: NULL\n");

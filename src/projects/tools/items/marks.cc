@@ -146,7 +146,7 @@ bool is_for_marking(const MANAGER *manager, const CTL_EVENT *event)
 }
 
 // Answers whether the event is used up. The item never learns that it was pressed.
-bool mark_with(MANAGER *manager, CTL_EVENT *event)
+bool mark_with(MANAGER *manager, const CTL_EVENT *event)
 {
     static ITEM *pressed;
     if (manager->mouse_active) return false; // since before marking began
@@ -159,7 +159,6 @@ bool mark_with(MANAGER *manager, CTL_EVENT *event)
     if (is_click && event->code == EV_BUTTON2) send(manager, "mark-item", nullptr);
     if (is_click && event->code == EV_BUTTON3 && marked_item && marked_item->group)
         send(manager, "mark-item", marked_item->group);
-    event->type = EV_NONE;
     return true;
 }
 
