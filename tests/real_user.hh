@@ -17,6 +17,7 @@
 #include <deque>
 #include <functional>
 #include <string>
+#include <utility>
 
 #include "zolpa/manager/manager.h"
 
@@ -26,12 +27,12 @@ namespace zl::test
 class RealUser
 {
 public:
-    void then(std::function<void()> step) { steps.push_back({std::move(step), nullptr}); }
-    // Taken as soon as the condition holds, also while the program computes or a button is held.
-    void when(std::function<bool()> condition, std::function<void()> step)
+    void then(std::function<void()> step)
     {
-        steps.push_back({std::move(step), std::move(condition)});
+        steps.push_back({std::move(step), std::exchange(condition, nullptr)});
     }
+    // The next step is taken as soon as this holds, also while the program computes.
+    void when(std::function<bool()> holds) { condition = std::move(holds); }
 
     // At a place in an item, from 0 at its left or upper edge to 1.
     void click(const std::string &path, double x = 0.5, double y = 0.5, int button = 1);
@@ -60,6 +61,7 @@ private:
     void run(const std::function<void(MANAGER *)> &loop);
 
     std::deque<Step> steps;
+    std::function<bool()> condition; // of the next one
 };
 
 // ---- commands for xdotool

@@ -154,8 +154,8 @@ TEST_F(WidgetPanel, EveryClickReachesTheClient)
     EXPECT_EQ(colors->active, INACTIVE);
 
     user.then([&] { xdotool(at(arrow) + "mousedown 1"); });
-    user.when([&] { return client->clicks > 3; }, // it repeats
-              [] { save_picture("held"), xdotool("mouseup 1"); });
+    user.when([&] { return client->clicks > 3; }); // it repeats
+    user.then([] { save_picture("held"), xdotool("mouseup 1"); });
     user.serve();
 
     // The list opens with the first label under the pointer.

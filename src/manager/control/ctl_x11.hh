@@ -43,9 +43,10 @@ struct CTL_INFO_X11 {
     bool pointer_fixed;
     GRECT fence; // of the fixed pointer
 
-    double last_x, last_y; // of the last button or motion event
-    int held;              // mouse buttons
-    Time last_time;        // of the last key, button or motion event
+    double last_x, last_y;                           // of the last button or motion event
+    int held;                                        // mouse buttons
+    std::chrono::steady_clock::time_point next_tick; // of these
+    Time last_time;                                  // of the last key, button or motion event
 
     Atom insert_property; // where pasted text arrives
     std::string paste_text;

@@ -7,7 +7,6 @@
 
 #include <cctype>
 #include <cstdio>
-#include <optional>
 #include <vector>
 
 #include "devices/common/x_display.hh"
@@ -24,8 +23,7 @@ constexpr std::chrono::microseconds tick(33333); // between the events of a held
 
 struct Wanted {
     Window window; // the control window
-    bool input;    // what the user does in other windows
-    bool rest;
+    bool rest;     // what only matters to who waits
 };
 
 Bool is_wanted(Display *, XEvent *event, XPointer argument)
@@ -36,21 +34,18 @@ Bool is_wanted(Display *, XEvent *event, XPointer argument)
     case Expose:
     case ConfigureNotify:
     case MappingNotify:
-        return True;
     case KeyPress:
     case ButtonPress:
     case ButtonRelease:
     case MotionNotify:
-        return wanted->input;
+        return True;
     }
     return wanted->rest;
 }
 
-// Without waiting, input in the graphic window is left to drawings that the user may interrupt
-// there. But a button that went down there must be seen to come up.
 bool take_event(const CTL_INFO_X11 &info, bool wait, XEvent &event)
 {
-    Wanted wanted = {info.window, wait || info.held, wait && !info.held};
+    Wanted wanted = {info.window, wait && !info.held};
     return XCheckIfEvent(info.display, &event, is_wanted, reinterpret_cast<XPointer>(&wanted));
 }
 
@@ -273,6 +268,7 @@ void report_held(CTL_INFO_X11 &info, int released, CTL_EVENT *event)
     event->y = info.last_y;
     event->window = EV_CONTROL_WINDOW;
     info.held &= ~released;
+    info.next_tick = Clock::now() + tick;
     if (!info.held) set_cursor(info, XC_hand2);
 }
 
@@ -282,6 +278,7 @@ bool translate_input(CTL_INFO_X11 &info, XEvent &input, CTL_EVENT *event)
 {
     // Key, button and motion events begin alike.
     info.last_time = input.xkey.time;
+    info.next_tick = Clock::now() + tick;
     set_position(info, input.xkey.x, input.xkey.y, event);
     if (input.type == KeyPress) return translate_key(info, input.xkey, event);
     if (input.type == MotionNotify) return translate_motion(info, input, event);
@@ -353,7 +350,6 @@ void zl::ctl_x11::await_input(const CTL_INFO_X11 &info, Clock::time_point latest
 
 int g_x11_ctl_handle_events(CTL_EVENT *event, int wait)
 {
-    std::optional<Clock::time_point> next_tick;
     bool asked = false; // whether the button is still held
     for (;;) {
         *event = {};
@@ -371,9 +367,9 @@ int g_x11_ctl_handle_events(CTL_EVENT *event, int wait)
             await_input(*info);
             continue;
         }
-        if (!next_tick) next_tick = Clock::now() + tick;
-        if (Clock::now() < *next_tick) {
-            await_input(*info, *next_tick);
+        if (Clock::now() < info->next_tick) {
+            if (!wait) return 1;
+            await_input(*info, info->next_tick);
             continue;
         }
         int released = info->held & ~held_now(*info);

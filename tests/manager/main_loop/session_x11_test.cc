@@ -21,7 +21,8 @@ using namespace zl::test;
 struct GLOBE {
     INSTANCE_FIELDS
     int answer;
-    int steps; // of a long computation
+    int steps;       // of a long computation
+    int leaves_menu; // usable meanwhile
 };
 ZL_CLASS(Globe, TreeObject, GLOBE);
 
@@ -61,6 +62,7 @@ extern "C" void *globe_compute_send()
     MANAGER *manager = send(Manager, "get-stdmgr");
     self->steps = 0;
     send(manager, "disable-menu", &self->steps, 0.0, 400.0, int(dfInt));
+    if (self->leaves_menu) send(manager, "enable-all-layers");
     while (send(manager, "process-events", nullptr)) self->steps++, usleep(1000);
     send(manager, "enable-menu");
     return self.done();
@@ -176,8 +178,8 @@ TEST_F(Session, QuestionsAndLongComputations)
     expect("start");
 
     user.click("/work/compute-send");
-    user.when([&] { return globe->steps > 20; },
-              [] { xdotool(at(item_at("/Wait.../pause")) + "click 1"); });
+    user.when([&] { return globe->steps > 20; });
+    user.click("/Wait.../pause");
     int steps = 0;
     user.then([&] { steps = globe->steps; }); // it waits
     user.save_picture("computation");
@@ -187,6 +189,33 @@ TEST_F(Session, QuestionsAndLongComputations)
     user.click("/main/top-row/exit");
     user.save_picture("exit");
     user.click("/msgbox/Alert/Yes");
+    user.use(globe);
+}
+
+// When the menu can't be used the drag means nothing, also afterwards.
+TEST_F(Session, ThePictureTurnsWhileTheProgramComputes)
+{
+    add_layer("work", 1, 17, "compute-send");
+    int steps = 20;
+    for (const bool turns : {false, true}) {
+        auto check = [=, this, &steps] {
+            MATRIX44 view;
+            manager->graphic->transform(G_MODE_GET, G_MATRIX_VIEW, view);
+            EXPECT_NEAR(view[0][2], turns ? 0.8 : 0, 0.01);
+            steps = 20;
+        };
+        user.then([=, this] { globe->leaves_menu = turns; });
+        user.click("/work/compute-send");
+        user.when([&] { return globe->steps > steps; });
+        user.drag_in_picture(0, 0, 0.5, 0);
+        user.when([&] { return steps = globe->steps + 20; }); // a moment later
+        user.then([] {});
+        user.when([&] { return globe->steps > steps; });
+        user.then(check);
+        user.when([] { return true; });
+        user.click("/Wait.../abort");
+        user.then(check);
+    }
     user.use(globe);
 }
 
