@@ -36,12 +36,18 @@ enum Workaround {
     no_1d_textures
 };
 
-// An X font as a set of OpenGL display lists, one for each character.
+// An X font as OpenGL draws it: rows of bits from below, each beginning with a new byte.
 struct OGL_FONT {
-    GLuint lists; // 0 when the slot is free
-    int count;
-    XFontStruct *font;
+    struct Character {
+        int width, height;
+        int left, below; // of the pen
+        int advance;
+        size_t rows; // where they begin
+    };
     std::string name;
+    int first;
+    std::vector<Character> characters; // none when the slot is free
+    std::vector<GLubyte> bits;
 };
 
 // What a display list does besides drawing.
@@ -243,7 +249,6 @@ void send_model(const OGL_INFO &info);
 
 // ---- ogl_text.cc
 void select_font(const char *name);
-void free_fonts(OGL_INFO &info);
 
 // ---- ogl_lists.cc
 

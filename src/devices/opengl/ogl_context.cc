@@ -107,7 +107,7 @@ void zl::ogl::update_ogl_context(OGL_INFO &info)
 
     OGL_INFO *current = current_info_ogl;
     current_info_ogl = &info;
-    if (!info.fonts[info.current_font].lists) select_font(first_font);
+    if (info.fonts[info.current_font].characters.empty()) select_font(first_font);
     for (int slot = 0; slot < MAX_NUMBER_OF_LIGHTS; slot++) g_ogl_update_light(slot);
     renew_colors();
     renew_surface();

@@ -164,7 +164,6 @@ extern "C" void *graphicogl_free()
     if (info) {
         if (info->contexts[info->buffer_mode] && !info->lost) make_current(*info);
         while (self->state && g_list_first(self->state)) send(self, "output-state", 2, nullptr);
-        free_fonts(*info);
         close_windows(*info);
         delete info;
         self->dev_info = nullptr;
