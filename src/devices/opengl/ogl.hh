@@ -224,6 +224,7 @@ inline void set_ability(GLenum ability, bool on)
 void forget_sent_state();
 // Makes the colours and the surface those of a list that has none of its own.
 void prepare_for_list(bool with_line_color);
+void note_called_list();
 // Whether the patches that follow are lit.
 void switch_light(int on);
 // From here on the lines of a recorded list have a colour of their own.

@@ -98,7 +98,6 @@ void zl::ogl::update_ogl_context(OGL_INFO &info)
     // Lines on a surface lie in front of it, by a thousandth of the depth: about one pixel.
     int depth_bits;
     glGetIntegerv(GL_DEPTH_BITS, &depth_bits);
-    glEnable(GL_POLYGON_OFFSET_FILL);
     glPolygonOffset(0, std::ldexp(1.0f, depth_bits - 10));
     glLightModeli(GL_LIGHT_MODEL_LOCAL_VIEWER, 0);
     glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, 1);

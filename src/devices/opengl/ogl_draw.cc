@@ -85,6 +85,7 @@ OpenPatch patch;
 struct SentState {
     int lighting = -1;
     int color_material = -1;
+    int offset = -1;         // patches lie a little behind the lines on them
     bool surface = false;    // emission and highlights
     bool reflection = false; // the surface's own colours
 };
@@ -167,7 +168,8 @@ void enable(int &known, GLenum ability, bool on)
 
 void prepare()
 {
-    bool lit = batch.kind == Kind::patches && batch.lit;
+    const bool patches = batch.kind == Kind::patches, lit = patches && batch.lit;
+    enable(sent.offset, GL_POLYGON_OFFSET_FILL, patches); // Mesa 22 forgets it over smoothed lines
     enable(sent.lighting, GL_LIGHTING, lit);
     if (!lit) return;
     const SUPROP_DEV &surface = current_info_ogl->suprop;
@@ -194,6 +196,7 @@ bool has_own_colors()
 bool prepare_in_list()
 {
     bool patches = batch.kind == Kind::patches;
+    set_ability(GL_POLYGON_OFFSET_FILL, patches);
     if (batch.kind == Kind::lines && !recording.line_color_set) recording.uses_line_color = true;
     if (patches && !batch.colored && !recording.light_set && !recording.surface_set) return false;
     glPushAttrib(GL_LIGHTING_BIT | GL_CURRENT_BIT);
@@ -228,18 +231,15 @@ bool are_lines_smoothed(const OGL_INFO &info)
 // The faint rim of a smoothed segment must not hide the next one: polylines would get gaps, and
 // finely sampled curves would vanish. So smoothed lines leave the depth buffer alone, and their
 // cores are drawn over them unsmoothed. Smoothing goes on for the lines alone, since with it
-// patches would take many times as long. Behind smoothed lines Mesa 22 forgets how far patches are
-// set back, until it is told anew.
+// patches would take many times as long.
 void draw_smoothed(bool stippled)
 {
-    glDisable(GL_POLYGON_OFFSET_FILL);
     glEnable(GL_LINE_SMOOTH);
     glDepthMask(GL_FALSE);
     send_lines(stippled);
     glDepthMask(GL_TRUE);
     glDisable(GL_LINE_SMOOTH);
     send_lines(stippled);
-    glEnable(GL_POLYGON_OFFSET_FILL);
 }
 
 void draw_lines()
@@ -576,6 +576,11 @@ void zl::ogl::switch_light(int on)
     if (patch.open || recording.any()) flush_draw();
     light_model_switch = on;
     recording.light_set = true;
+}
+
+void zl::ogl::note_called_list()
+{
+    sent.offset = -1;
 }
 
 void zl::ogl::note_line_color()

@@ -106,6 +106,7 @@ int g_ogl_call_list(int list)
     const ListEffect &effect = known->second;
     prepare_for_list(effect.uses_line_color);
     glCallList(list);
+    note_called_list();
     recording.uses_line_color |= effect.uses_line_color;
     if (!effect.moves) return 1;
     move_model(effect, current_info_ogl->model);

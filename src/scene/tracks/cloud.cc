@@ -109,22 +109,7 @@ extern "C" void *cloud_display()
     show_panel(cloud_display, [] {
         return Panel{send(Ruler, "new-instance", &delta, "cloud ball radius", dfDouble)};
     });
-    const int list = dev->begin_list(0);
-    if (!list) {
-        for (const VEC3 &point : points_of(self)) draw_ball(dev, point, delta);
-        return self.done();
-    }
-    draw_ball(dev, {}, delta);
-    dev->end_list();
-    MATRIX44 model;
-    dev->transform(G_MODE_GET, G_MATRIX_MODEL, model);
-    for (VEC3 &point : points_of(self)) {
-        dev->transform(G_TRANSFORM_TRANSLATE, G_MATRIX_MODEL, point);
-        dev->call_list(list);
-        dev->transform(G_MODE_SET, G_MATRIX_MODEL,
-                       model); // moving back would add up rounding errors
-    }
-    dev->delete_list(list);
+    for (const VEC3 &point : points_of(self)) draw_ball(dev, point, delta);
     return self.done();
 }
 ZL_METHOD(Cloud, "display", cloud_display, METHOD_UPDATES);
