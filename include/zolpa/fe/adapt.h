@@ -28,7 +28,8 @@ enum {
     G_NO_COARSEN = 32 /* the tetrahedron stays */
 };
 
-/* A curved part of the boundary: the zeros of f. */
+/* A curved part of the boundary: the zeros of f. It goes along when the mesh is moved, copied or
+ * merged: the data must last as long as the copies. */
 typedef double (*BND_FUNCTION_F)(double x, double y, double z, void *data, ADAPT2D *self);
 typedef struct BND_FUNCTION {
     long number;       /* for the client */
@@ -40,7 +41,7 @@ typedef struct BND_FUNCTION {
 #define ADAPT_BOUNDARY_FIELDS                                                                      \
     int nr_of_bnd_func;                                                                            \
     int max_nr_of_bnd_func;     /* entries of the table */                                         \
-    BND_FUNCTION *bnd_function; /* or NULL; the mesh neither frees nor stores it */
+    BND_FUNCTION *bnd_function; /* or NULL; the mesh neither changes, frees nor stores it */
 
 /* ---- triangles ---- */
 

@@ -81,8 +81,8 @@ extern VEC4 ball_parm ZL_SYMBOL(ball_parm);
 extern int g_ref_degree ZL_SYMBOL(g_ref_degree);
 
 /* Cut away a part of a surface for good. The new boundary gets a code below all others; the second
- * form makes the clip surface its boundary function. The parameters of a client's own function must
- * then live as long as the mesh. */
+ * form makes the clip surface its boundary function, with a copy of the parameters: of a client's
+ * own ones the first 400 bytes count. */
 void fix_clip_t2(TRIANG2D *mesh, CLIP_FUNCTION function, void *parameters);
 void fix_clip_a2(ADAPT2D *mesh, CLIP_FUNCTION function, void *parameters);
 

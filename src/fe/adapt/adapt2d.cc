@@ -1,11 +1,10 @@
 // Adapt2d, triangulations that are refined and coarsened locally: their refine records, their
-// storage, and their curved boundaries.
-#include <cmath>
-
+// storage, copies and files.
+#include "fe/adapt/boundary_functions.hh"
 #include "fe/adapt/records.hh"
 #include "kernel/objects/info.hh"
 #include "projects/project.hh"
-#include "triang/improve/mollify.hh"
+#include "triang/storage/triang_point.hh"
 #include "zolpa/manager/manager.h"
 
 using namespace zl;
@@ -117,78 +116,14 @@ extern "C" void *adapt2d_set_rfc_field_send()
 }
 ZL_METHOD(Adapt2d, "set-rfc-field-send", adapt2d_set_rfc_field_send, changes);
 
-// ---- curved boundaries
-
-const BND_FUNCTION *g_a2_bnd_function(const ADAPT2D *self, int code)
+// After any other change of the triangles nothing can be coarsened.
+extern "C" void *adapt2d_follow_elements()
 {
-    const int entry = -(code % 65536);
-    if (code >= 0 || !self->bnd_function || entry >= self->max_nr_of_bnd_func) return nullptr;
-    return self->bnd_function[entry].f ? &self->bnd_function[entry] : nullptr;
+    ZL_RECEIVER(ADAPT2D);
+    refresh_records<ADAPT2D>(self, 0, record_count<ADAPT2D>(self));
+    return self.done(send(self, "^follow-elements"));
 }
-
-namespace
-{
-
-void fit_to_curve(ADAPT2D *mesh, const BND_FUNCTION *curve, int from, int to, int moved)
-{
-    // "fit-boundary" does not know of the function's last argument.
-    const struct Bound {
-        const BND_FUNCTION *curve;
-        ADAPT2D *mesh;
-    } bound = {curve, mesh};
-    auto *f = +[](double x, double y, double z, const Bound *bound) {
-        return bound->curve->f(x, y, z, bound->curve->data, bound->mesh);
-    };
-    send(mesh, "fit-boundary", f, &bound, from, to, moved);
-}
-
-} // namespace
-
-/// Moves an end of each boundary edge that has a boundary function onto the zeros of that function,
-/// unless both lie there.
-extern "C" void *adapt2d_fit_bndfunctions_send()
-{
-    Self<ADAPT2D> self(on_instance);
-    if (!self) return self.fail("fit-bndfunctions : failed");
-    if (!self->bnd_function || !self->neighbour) return self.done();
-    if (!has_sound_corners<ADAPT2D>(self)) return self.done(nullptr);
-    for (int e = 0; e < self->number_of_elements; e++)
-        for (int k = 0; k < 3; k++) {
-            const BND_FUNCTION *curve = g_a2_bnd_function(self, self->neighbour[e][k]);
-            if (!curve) continue;
-            auto is_off = [&](int point) {
-                return std::abs(curve->f(self->x[point], self->y[point], 0, curve->data, self)) >=
-                       1e-6;
-            };
-            const int p = self->vertex[e][(k + 1) % 3], q = self->vertex[e][(k + 2) % 3];
-            const int moved = is_off(p) ? p : is_off(q) ? q : -1;
-            if (moved >= 0) fit_to_curve(self, curve, p, q, moved);
-        }
-    return self.done();
-}
-ZL_METHOD(Adapt2d, "fit-bndfunctions-send", adapt2d_fit_bndfunctions_send, changes);
-
-/// Moves each inner point to the mean of its neighbours, once. Points within a curved part of the
-/// boundary move, too, and are put back onto their curve. Then the mesh is displayed.
-extern "C" void *adapt2d_mollify_send()
-{
-    Self<ADAPT2D> self(on_instance);
-    if (!self) return self.fail("mollify_send : can't manage classes");
-    auto *mesh = reinterpret_cast<TRIANG2D *>(static_cast<ADAPT2D *>(self));
-    auto slide = [&](int point, const Star &star) {
-        const Star::Member first = star.members.front(), last = star.members.back();
-        const int code = mesh->neighbour[first.element][first.entry()];
-        const BND_FUNCTION *curve = g_a2_bnd_function(self, code);
-        if (!curve || code == -1 || code != mesh->neighbour[last.element][last.exit]) return;
-        move_to_mean(mesh, point, star);
-        fit_to_curve(self, curve, mesh->vertex[first.element][first.exit],
-                     mesh->vertex[last.element][last.entry()], point);
-    };
-    if (!mollify(mesh, slide)) return self.done(nullptr);
-    send(self, "display");
-    return self.done();
-}
-ZL_PROJECT_METHOD("grid-edit", Adapt2d, "mollify-send", adapt2d_mollify_send, changes);
+ZL_METHOD(Adapt2d, "follow-elements", adapt2d_follow_elements, 0);
 
 /// As for `Triang2d`. The history of the refinement ends.
 extern "C" void *adapt2d_remove(int point)
@@ -201,6 +136,39 @@ extern "C" void *adapt2d_remove(int point)
     return self.done();
 }
 ZL_PROJECT_METHOD("tr2d-edit", Adapt2d, "remove", adapt2d_remove, changes);
+
+// ---- copies
+
+/// As for Fe2d. The copy has the same boundary functions.
+extern "C" void *adapt2d_softcopy(FE2D *target)
+{
+    ZL_RECEIVER(ADAPT2D);
+    FE2D *copy = send(self, "^softcopy", target);
+    if (g_has_superclass(copy, Adapt2d))
+        copy_boundary_functions(self, reinterpret_cast<ADAPT2D *>(copy));
+    return self.done(copy);
+}
+ZL_METHOD(Adapt2d, "softcopy", adapt2d_softcopy, METHOD_UPDATES);
+
+/// As for Fe2d. The copy has the same boundary functions.
+extern "C" void *adapt2d_copy(const char *name)
+{
+    ZL_RECEIVER(ADAPT2D);
+    ADAPT2D *copy = send(self, "^copy", name);
+    if (copy) copy_boundary_functions(self, copy);
+    return self.done(copy);
+}
+ZL_METHOD(Adapt2d, "copy", adapt2d_copy, METHOD_UPDATES);
+
+/// As for Fe2d. Where the points are those of `before`, its boundary functions hold, too.
+extern "C" void *adapt2d_interpol(const ADAPT2D *before, const ADAPT2D *after, double factor)
+{
+    ZL_RECEIVER(ADAPT2D);
+    if (!send(self, "^interpol", before, after, factor)) return self.done(nullptr);
+    copy_boundary_functions(before, self);
+    return self.done();
+}
+ZL_METHOD(Adapt2d, "interpol", adapt2d_interpol, changes);
 
 // ---- information and files
 

@@ -45,6 +45,17 @@ template <class Mesh> void free_records(Mesh *mesh)
     triang::free_array(mesh->refine, record_count(mesh));
 }
 
+// Records of `from` go to the elements from `first` on; those behind them get fresh ones.
+template <class Mesh> bool copy_records(const Mesh *from, Mesh *to, int first)
+{
+    if (from->refine && !resize_records(to, to->max_number_of_elements)) return false;
+    const int room = std::max(record_count(to) - first, 0);
+    const int number = std::min(record_count(from), to->number_of_elements - first);
+    if (number) std::copy_n(from->refine, number, to->refine + first);
+    refresh_records(to, first + number, first + room);
+    return true;
+}
+
 // What methods ask before they use the records: whether there is one for each element.
 template <class Mesh> bool has_records(Mesh *mesh)
 {

@@ -1,7 +1,6 @@
 // Cuts away a part of a triangulated surface for good. The points that are kept come first, in
 // their order; then those on the cut.
-#include <deque>
-
+#include "fe/adapt/boundary_functions.hh"
 #include "fe/clip/triangles.hh"
 #include "fe/functions/vertex_values.hh"
 #include "projects/project.hh"
@@ -19,7 +18,8 @@ class KeptPart
 {
 public:
     KeptPart(const TRIANG2D *mesh, CLIP_FUNCTION function, void *parameters)
-        : mesh(mesh), sides(points_of(mesh), function, parameters), numbers(sides.count, -1),
+        : cut_code(g_has_superclass(mesh, Adapt2d) ? -2 : -1), mesh(mesh),
+          sides(points_of(mesh), function, parameters), numbers(sides.count, -1),
           crossings(sides.count), first_piece(mesh->number_of_elements + 1L)
     {
         for (int i = 0; i < mesh->number_of_points; i++)
@@ -58,7 +58,9 @@ public:
         return true;
     }
 
-    int cut_code = -1; // below the codes of the boundary that is left
+    // Below the codes of the boundary that is left. In an adaptive mesh codes choose functions, and
+    // -1 remains that of a plain border.
+    int cut_code;
 
 private:
     static constexpr int on_cut = INT_MAX;
@@ -159,33 +161,6 @@ private:
     std::vector<int> first_piece;
 };
 
-// Meshes do not free their boundary functions, and clients may hand them from mesh to mesh. So what
-// is made here stays until the process ends.
-void add_boundary_function(ADAPT2D *mesh, int code, CLIP_FUNCTION function, void *parameters)
-{
-    static auto &tables = *new std::deque<std::vector<BND_FUNCTION>>;
-    static auto &blocks = *new std::deque<std::array<double, 50>>;
-    const int k = -(code % 65536), old_size = mesh->bnd_function ? mesh->max_nr_of_bnd_func : 0;
-    if (old_size <= k) {
-        auto &table = tables.emplace_back(k + 1);
-        std::copy_n(mesh->bnd_function, old_size, table.begin());
-        mesh->bnd_function = table.data();
-        mesh->max_nr_of_bnd_func = k + 1;
-    }
-    mesh->nr_of_bnd_func = k + 1;
-    BND_FUNCTION &entry = mesh->bnd_function[k];
-    entry = {entry.number, reinterpret_cast<BND_FUNCTION_F>(ZL_CODE(function)), 0, parameters};
-    // The rulers go on changing the parameters of the library's own functions.
-    const int count = function == ellipsoid                             ? 6
-                      : function == plane || function == ball_of_radius ? 4
-                                                                        : 0;
-    if (!count) return;
-    auto &block = blocks.emplace_back();
-    std::copy_n(static_cast<const double *>(parameters), count, block.begin());
-    entry.size_of_data = sizeof block;
-    entry.data = block.data();
-}
-
 enum Boundary { plain, with_function };
 
 bool clip_into(TRIANG2D *target, TRIANG2D *mesh, CLIP_FUNCTION function, void *parameters,
@@ -195,9 +170,11 @@ bool clip_into(TRIANG2D *target, TRIANG2D *mesh, CLIP_FUNCTION function, void *p
     if (!is_readable(mesh) || !has_sound_neighbours(mesh)) return false;
     const KeptPart part(mesh, function, parameters);
     if (!part.put_into(target)) return false;
-    if (boundary == with_function)
-        add_boundary_function(reinterpret_cast<ADAPT2D *>(target), part.cut_code, function,
-                              parameters);
+    if (g_has_superclass(target, Adapt2d)) {
+        const auto f = reinterpret_cast<BND_FUNCTION_F>(ZL_CODE(function));
+        adapt::set_boundary_function(reinterpret_cast<ADAPT2D *>(target), part.cut_code,
+                                     boundary == with_function ? f : nullptr, parameters);
+    }
     return true;
 }
 

@@ -122,6 +122,22 @@ extern "C" void *fe3d_mix_point(int point, const int *others, int count)
 }
 ZL_METHOD(Fe3d, "mix-point", fe3d_mix_point, 0);
 
+// Values at the points are appended when the other mesh has as many at each of its own.
+extern "C" void *fe2d_follow_merge(TRIANG2D *other, int points, int elements)
+{
+    ZL_RECEIVER(FE2D);
+    if (!send(self, "^follow-merge", other, points, elements)) return self.done(nullptr);
+    if (!g_has_superclass(other, Fe2d)) return self.done();
+    const int more_points = self->number_of_points - points;
+    const fe::VertexValues theirs(reinterpret_cast<FE2D *>(other), more_points);
+    fe::VertexValues own(static_cast<FE2D *>(self), points);
+    if (!own || own.components() != theirs.components()) return self.done();
+    if (!own.grow()) return self.fail("merge : can't allocate memory for the values");
+    std::copy_n(theirs.at(0), long(more_points) * own.components(), own.at(points));
+    return self.done();
+}
+ZL_METHOD(Fe2d, "follow-merge", fe2d_follow_merge, 0);
+
 /// Widens the range from *min to *max by the values at all corners, or at the centres of the
 /// elements for polynomial order 0. Of a vector its length counts.
 extern "C" void *fe2d_get_min_max(double *min, double *max)

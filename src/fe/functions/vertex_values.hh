@@ -17,16 +17,19 @@ namespace zl::fe
 template <class Fe> class VertexValues
 {
 public:
-    explicit VertexValues(Fe *function) : function(function)
+    explicit VertexValues(Fe *function) : VertexValues(function, function->number_of_points) {}
+    // With values for so many of its points.
+    VertexValues(Fe *function, int points) : function(function)
     {
         const auto f = reinterpret_cast<ZL_CODE>(function->f);
         if (f != reinterpret_cast<ZL_CODE>(fe2d_function) &&
             f != reinterpret_cast<ZL_CODE>(fe3d_function))
             return;
-        if (function->data && function->size_of_data >= bytes(function->number_of_points))
+        if (function->data && function->size_of_data >= bytes(points))
             dimension = std::max(function->dimension_of_value, 0);
     }
     explicit operator bool() const { return dimension > 0; }
+    int components() const { return dimension; }
 
     double *at(int point) const
     {

@@ -298,6 +298,6 @@ extern "C" void *triang2d_circle_send()
         mesh->x[point] = moved[0];
         mesh->y[point] = moved[1];
     }
-    return self.done();
+    return self.done(send(mesh, "follow-points"));
 }
 ZL_PROJECT_METHOD("tr2d-edit", Triang2d, "circle-send", triang2d_circle_send, changes);

@@ -217,24 +217,13 @@ extern "C" void *bnd_curve_hardcopy()
 }
 ZL_METHOD(Bnd_Curve, "hardcopy", bnd_curve_hardcopy, METHOD_UPDATES);
 
-/// Returns a copy under the motion `m`, which may be NULL. Circles, planes and straight lines go
-/// with it; other restrictions are dropped. The caller owns the copy.
+/// Returns a copy under the motion `m`, which may be NULL. The caller owns it.
 extern "C" void *bnd_curve_reflect(const MATRIX44 m, int /* orientation */)
 {
     ZL_RECEIVER(BND_CURVE);
     BND_CURVE *image = send(self, "softcopy", nullptr);
     if (!image) return self.fail("bnd_curve_reflect: can't create reflect instance");
-    if (!m) m = ident_matrix44;
     send(image, "matrix-mult", m);
-    double *data = image->restriction_data;
-    if (is_restricted_to(image, BND_CIRCLE)) {
-        g_matrix44_mult_vec3_1(data, m, data);
-        g_matrix44_mult_vec3_0(data + 3, m, data + 3);
-    } else if (is_restricted_to(image, BND_PLANE)) {
-        g_matrix44_mult_vec3_0(data, m, data);
-    } else if (image->restriction != BND_STRAIGHT && image->restriction != BND_PLANE) {
-        send(image, "delete-restrict");
-    }
     return self.done(image);
 }
 ZL_METHOD(Bnd_Curve, "reflect", bnd_curve_reflect, METHOD_UPDATES);

@@ -6,7 +6,6 @@
 
 #include "geom2d/core/curve_ends.hh"
 #include "geom2d/core/parts.hh"
-#include "math/linear/box.hh"
 #include "zolpa/math/vectors.h"
 #include "zolpa/triang/triang_queries.h"
 
@@ -20,25 +19,6 @@ namespace
 bool has_list(const GEOM2D *geom)
 {
     return geom->bnd_curve && geom->bnd_curve->entries;
-}
-
-// Centring and scaling take the circles along, or the next refinement would pull the boundary back.
-void *place_surface(Name superclass)
-{
-    ZL_RECEIVER(GEOM2D);
-    Box before, after;
-    if (!before.widen(self) || !send(self, superclass)) return self.done(nullptr);
-    after.widen(self);
-    const double size = before.is_empty() ? 0 : length(before.size());
-    for (BND_CURVE *curve : curves_of(self)) {
-        if (!is_restricted_to(curve, BND_CIRCLE) || !(size > 0)) continue;
-        const double scale = length(after.size()) / size;
-        double *circle = curve->restriction_data;
-        (after.centre() + scale * (Vec3(circle) - before.centre())).copy_to(circle);
-        circle[6] *= scale;
-    }
-    send(self, "assign-bnd-send");
-    return self.done();
 }
 
 } // namespace
@@ -91,20 +71,6 @@ extern "C" void *geom2d_restrict_bnd_send()
     return self.done();
 }
 ZL_METHOD(Geom2d, "restrict-bnd-send", geom2d_restrict_bnd_send, changes);
-
-/// Moves the surface with its curves so that the centre of its bounding box is the origin.
-extern "C" void *geom2d_center_send()
-{
-    return place_surface("^center-send");
-}
-ZL_METHOD(Geom2d, "center-send", geom2d_center_send, changes);
-
-/// Centres the surface with its curves, and scales it to reach from -1 to 1.
-extern "C" void *geom2d_normalize_send()
-{
-    return place_surface("^normalize-send");
-}
-ZL_METHOD(Geom2d, "normalize-send", geom2d_normalize_send, changes);
 
 /// Prints the length of each active curve. Returns the receiver, or NULL when it has no curves.
 extern "C" void *geom2d_compute_bndlen_send()

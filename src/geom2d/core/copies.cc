@@ -24,22 +24,11 @@ bool copy_function(const GEOM2D *from, GEOM2D *to)
     return true;
 }
 
-// Records of `from` go to the triangles from `first` on; those behind them get fresh ones.
-bool copy_records(const GEOM2D *from, GEOM2D *to, int first)
-{
-    if (from->refine && !adapt::resize_records(to, to->max_number_of_elements)) return false;
-    const int room = std::max(adapt::record_count(to) - first, 0);
-    const int number = std::min(adapt::record_count(from), to->number_of_elements - first);
-    if (number) std::copy_n(from->refine, number, to->refine + first);
-    adapt::refresh_records(to, first + number, first + room);
-    return true;
-}
-
 bool copy_arrays(const GEOM2D *from, GEOM2D *to)
 {
     const int points = from->number_of_points, room = to->max_number_of_points;
     to->flag = from->flag;
-    return copy_function(from, to) && copy_records(from, to, 0) &&
+    return copy_function(from, to) && adapt::copy_records(from, to, 0) &&
            copy_vectors(from->normal, to->normal, points, room) &&
            copy_vectors(from->color_vertex, to->color_vertex, points, room) &&
            copy_vectors(from->color_patch, to->color_patch, from->number_of_elements,
@@ -175,28 +164,35 @@ bool append_lines(GEOM2D *geom, CHAIN *&chain, const CHAIN *lines, int first_poi
 
 } // namespace
 
-/// Appends copies of the points, triangles, curves and lines of `other`, which stays as it is. The
-/// two pieces stay unconnected. Normals and colours are kept when both have them. Returns the
-/// receiver, or NULL.
-extern "C" void *geom2d_merge(TRIANG2D *mesh)
+// What two surfaces have alike stays; an array that only one has would be incomplete.
+extern "C" void *geom2d_follow_merge(TRIANG2D *mesh, int points, int elements)
 {
     ZL_RECEIVER(GEOM2D);
-    if (!mesh) return self.fail("geom2d_merge: merge instance missing");
+    if (!send(self, "^follow-merge", mesh, points, elements)) return self.done(nullptr);
     static const GEOM2D plain = {}; // what another triangulation has of a surface
     const GEOM2D *other = as_geom2d(mesh) ? as_geom2d(mesh) : &plain;
-    const int points = self->number_of_points, more_points = mesh->number_of_points;
-    const int elements = self->number_of_elements, more_elements = mesh->number_of_elements;
-    if (!send(self, "^merge", mesh)) return self.fail("geom2d_merge: superclass merge failed");
-    if (!copy_records(other, self, elements))
-        return self.fail("geom2d_merge: refinement-alloc failed");
+    const int more_points = self->number_of_points - points;
     append_vectors(self->normal, points, other->normal, more_points);
     append_vectors(self->color_vertex, points, other->color_vertex, more_points);
-    append_vectors(self->color_patch, elements, other->color_patch, more_elements);
+    append_vectors(self->color_patch, elements, other->color_patch,
+                   self->number_of_elements - elements);
     if (!append_curves(self, other->bnd_curve, points, elements))
         return self.fail("geom2d_merge: merging boundary curves failed");
     if (!append_lines(self, self->hor, other->hor, points) ||
         !append_lines(self, self->ver, other->ver, points))
         return self.fail("geom2d_merge: hardcopy failed for lines");
+    return self.done();
+}
+ZL_METHOD(Geom2d, "follow-merge", geom2d_follow_merge, 0);
+
+/// Appends copies of the points, triangles, curves and lines of `other`, which stays as it is. The
+/// two pieces stay unconnected. Normals and colours are kept when both have them. Returns the
+/// receiver, or NULL.
+extern "C" void *geom2d_merge(const TRIANG2D *other)
+{
+    ZL_RECEIVER(GEOM2D);
+    if (!other) return self.fail("geom2d_merge: merge instance missing");
+    if (!send(self, "^merge", other)) return self.fail("geom2d_merge: superclass merge failed");
     return self.done();
 }
 ZL_METHOD(Geom2d, "merge", geom2d_merge, changes);

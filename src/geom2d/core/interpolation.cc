@@ -1,5 +1,6 @@
 // Discrete surfaces between two others. They have the triangles of the first; points, function,
 // normals, colours, curves and lines are mixed.
+#include "fe/adapt/boundary_functions.hh"
 #include "fe/adapt/records.hh"
 #include "geom2d/core/parts.hh"
 #include "kernel/objects/refer.hh"
@@ -141,6 +142,16 @@ void mix_part(Part *&part, const Part *a, const Part *b, CLASS *isa, const char 
     if (a && part) send(part, message, a, b, (b ? factors : 0.0)...);
 }
 
+// What both surfaces have need not hold between them.
+void follow_restrictions(GEOM2D *geom, const Mixture &mixture)
+{
+    for (int c = 0; mixture.b && c < curve_count(geom); c++)
+        if (is_active(curve_at(geom, c)) && keeps_restriction(curve_at(mixture.a, c)))
+            refit_restriction(curve_at(geom, c));
+    adapt::copy_boundary_functions(reinterpret_cast<const ADAPT2D *>(mixture.a),
+                                   reinterpret_cast<ADAPT2D *>(geom));
+}
+
 template <class... Factors>
 bool mix(GEOM2D *geom, const Mixture &mixture, const Mixture &of_points, Name message,
          Factors... factors)
@@ -160,6 +171,7 @@ bool mix(GEOM2D *geom, const Mixture &mixture, const Mixture &of_points, Name me
     mix_part(geom->ver, a->ver, b->ver, Chain, "ver", message, factors...);
     attach_curves(geom);
     attach_lines(geom);
+    follow_restrictions(geom, of_points);
     return true;
 }
 

@@ -99,6 +99,13 @@ bool set_restriction(BND_CURVE *curve, int kind, const double *data = nullptr, i
 // Whether the curve has a restriction of this kind, with the data that belong to it.
 bool is_restricted_to(const BND_CURVE *curve, int kind);
 
+// Whether the points of a curve, as it knows them, lie on its restriction.
+bool keeps_restriction(const BND_CURVE *curve);
+
+// A restriction that no longer holds would pull the boundary out of shape with the next refinement:
+// a plane is found anew, all else is dropped.
+void refit_restriction(BND_CURVE *curve);
+
 // The data of BND_CIRCLE.
 struct Circle {
     Vec3 centre, axis;
@@ -137,6 +144,9 @@ bool copy_vectors(const VEC3 *from, VEC3 *&to, int number, int maximum);
 
 // Computes `normal`, unless it is valid.
 bool update_normals(GEOM2D *geom);
+
+// The unit normal of a surface that has gone through an affine map.
+Vec3 image_of_normal(const MATRIX44 m, const Vec3 &normal);
 
 // After triangles have changed other than by refinement: nothing can be coarsened any more.
 void forget_refinement(GEOM2D *geom);

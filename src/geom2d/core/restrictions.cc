@@ -6,6 +6,7 @@
 #include "geom2d/core/parts.hh"
 #include "kernel/system/text.hh"
 #include "zolpa/math.h"
+#include "zolpa/triang/triang_queries.h"
 
 using namespace zl;
 using namespace zl::geom2d;
@@ -32,15 +33,19 @@ bool zl::geom2d::is_restricted_to(const BND_CURVE *curve, int kind)
            (!size || curve->restriction_data);
 }
 
+// Whether a curve with this end rises along the axis.
+static bool winds(const Circle &circle, const Vec3 &end)
+{
+    const double height = dot(end - circle.centre, circle.axis);
+    const Vec3 across = end - circle.centre - height * circle.axis;
+    const double eps = 1e-5 * circle.radius;
+    return std::abs(height) > eps && std::abs(length(across) - circle.radius) <= eps;
+}
+
 bool zl::geom2d::is_helix(const BND_CURVE *curve)
 {
-    if (!is_restricted_to(curve, BND_CIRCLE) || curve->number_of_points < 2) return false;
-    const Circle circle(curve);
-    const Vec3 end =
-        point_at(curve->geom, curve->vertex[curve->number_of_points - 1]) - circle.centre;
-    const double height = dot(end, circle.axis);
-    return std::abs(height) > 1e-5 &&
-           std::abs(length(end - height * circle.axis) - circle.radius) <= 1e-5;
+    return is_restricted_to(curve, BND_CIRCLE) && curve->number_of_points > 1 &&
+           winds(Circle(curve), point_at(curve->geom, curve->vertex[curve->number_of_points - 1]));
 }
 
 Vec3 zl::geom2d::plane_normal(const BND_CURVE *curve, const TRIANG2D *mesh)
@@ -180,6 +185,118 @@ extern "C" void *bnd_curve_restrict_send()
     }
 }
 ZL_METHOD(Bnd_Curve, "restrict-send", bnd_curve_restrict_send, changes);
+
+// ---- when the points of a curve move
+
+bool zl::geom2d::keeps_restriction(const BND_CURVE *curve)
+{
+    const int last = curve->number_of_points - 1;
+    if (last < 0) return true;
+    const Vec3 start = point_at(curve, 0), end = point_at(curve, last);
+    const double eps = 1e-4 * g_triang1d_get_length(points_of(curve));
+    auto holds = [&](auto distance) {
+        for (int i = 0; i <= last; i++)
+            if (!(std::abs(distance(point_at(curve, i))) <= eps)) return false;
+        return true;
+    };
+    if (curve->restriction == BND_STRAIGHT)
+        return holds([&](const Vec3 &p) { return length(cross(p - start, unit(end - start))); });
+    if (is_restricted_to(curve, BND_PLANE))
+        return holds([&](const Vec3 &p) { return dot(p - start, unit(curve->restriction_data)); });
+    if (!is_restricted_to(curve, BND_CIRCLE)) return true;
+    const Circle circle(curve);
+    const Vec3 axis = winds(circle, end) ? circle.axis : Vec3();
+    return holds([&](const Vec3 &p) {
+        const Vec3 way = p - circle.centre;
+        return length(way - dot(way, axis) * axis) - circle.radius;
+    });
+}
+
+void zl::geom2d::refit_restriction(BND_CURVE *curve)
+{
+    if (keeps_restriction(curve)) return;
+    const Vec3 normal = curve->restriction == BND_PLANE ? plane_normal(curve, curve->geom) : Vec3();
+    if (normal != Vec3()) set_restriction(curve, BND_PLANE, normal, 3);
+    if (normal == Vec3() || !keeps_restriction(curve)) set_restriction(curve, BND_NONE);
+}
+
+namespace
+{
+
+Vec3 image_of_direction(const MATRIX44 m, const Vec3 &direction)
+{
+    Vec3 image;
+    g_matrix44_mult_vec3_0(image, m, direction);
+    return image;
+}
+
+bool are_near(double a, double b, double size)
+{
+    return std::abs(a - b) <= 1e-9 * size;
+}
+
+// Answers false when the map makes an ellipse of the circle, or an oblique helix of a helix.
+bool map_circle(BND_CURVE *curve, const MATRIX44 m)
+{
+    const Circle circle(curve);
+    const Vec3 u =
+        unit(cross(circle.axis, std::abs(circle.axis[0]) < 0.5 ? Vec3(1, 0, 0) : Vec3(0, 1, 0)));
+    const Vec3 a = image_of_direction(m, u);
+    const Vec3 b = image_of_direction(m, cross(circle.axis, u));
+    const Vec3 c = image_of_direction(m, circle.axis);
+    const double scale = length(a);
+    if (!(scale > 0) || !are_near(length(b), scale, scale) ||
+        !are_near(dot(a, b), 0, scale * scale) || !are_near(dot(a, c), 0, scale * length(c)) ||
+        !are_near(dot(b, c), 0, scale * length(c)))
+        return false;
+    const Vec3 axis = unit(cross(a, b));
+    double *data = curve->restriction_data;
+    g_matrix44_mult_vec3_1(data, m, data);
+    (dot(axis, c) < 0 ? -axis : axis).copy_to(data + 3);
+    data[6] = scale * circle.radius;
+    return true;
+}
+
+// Rotations about the origin are motions of the 3-sphere as well, and turn the frames of its
+// points.
+bool map_great_circle(BND_CURVE *curve, const MATRIX44 m)
+{
+    for (int i = 0; i < 3; i++)
+        for (int j = 0; j < 3; j++)
+            if (m[i][3] || !are_near(dot(m[i], m[j]), i == j, 1)) return false;
+    if (g_matrix44_det(m) < 0) return false;
+    g_matrix44_mult_vec3_0(curve->restriction_data, m, curve->restriction_data);
+    return true;
+}
+
+} // namespace
+
+Vec3 zl::geom2d::image_of_normal(const MATRIX44 m, const Vec3 &normal)
+{
+    Vec3 image;
+    for (int i = 0; i < 3; i++) image[i] = dot(cross(m[(i + 1) % 3], m[(i + 2) % 3]), normal);
+    return unit(image);
+}
+
+// Lines and planes, and circles as long as they are round. Nothing is known of other restrictions.
+extern "C" void *bnd_curve_follow_map(const MATRIX44 m)
+{
+    ZL_RECEIVER(BND_CURVE);
+    bool follows = self->restriction == BND_STRAIGHT;
+    if (is_restricted_to(self, BND_PLANE)) {
+        const Vec3 old = self->restriction_data, normal = image_of_normal(m, old);
+        const bool is_mirrored = dot(normal, image_of_direction(m, old)) < 0;
+        (is_mirrored ? -normal : normal).copy_to(self->restriction_data);
+        follows = normal != Vec3();
+    } else if (is_restricted_to(self, BND_CIRCLE)) {
+        follows = map_circle(self, m);
+    } else if (is_restricted_to(self, BND_S3LINE)) {
+        follows = map_great_circle(self, m);
+    }
+    if (!follows) set_restriction(self, BND_NONE);
+    return self.done(send(self, "^follow-map", m));
+}
+ZL_METHOD(Bnd_Curve, "follow-map", bnd_curve_follow_map, 0);
 
 // ---- building curves
 

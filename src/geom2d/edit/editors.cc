@@ -204,7 +204,7 @@ extern "C" void *triang2d_orient()
         if (mesh->neighbour) std::swap(mesh->neighbour[e][1], mesh->neighbour[e][2]);
         turned = true;
     }
-    if (turned) follow_triangles(mesh);
+    if (turned) send(mesh, "follow-elements");
     return self.done();
 }
 ZL_METHOD(Triang2d, "orient", triang2d_orient, changes);
@@ -231,7 +231,7 @@ void erase(TRIANG2D *mesh, const std::vector<bool> &marked)
     if (!kept) return void(send(mesh, "reset"));
     send(mesh, "sort-points-send");
     if (geom) reroute(geom, -1, -1);
-    follow_triangles(mesh);
+    send(mesh, "follow-elements");
 }
 
 struct Corner {
@@ -292,7 +292,7 @@ bool add(TRIANG2D *mesh, const std::vector<Corner> &corners)
         *vertex++ = corner.index < 0 ? mesh->number_of_points++ : corner.index;
     }
     link_last_triangle(mesh);
-    follow_triangles(mesh);
+    send(mesh, "follow-elements");
     if (has_border && !curves_cover_boundary(geom)) send(geom, "make-bnd-send");
     send(mesh, "orient");
     return true;
@@ -394,7 +394,7 @@ void follow_removal(TRIANG2D *mesh, int point)
         reroute(geom, point, -1);
         reroute(geom, geom->number_of_points, point);
     }
-    follow_triangles(mesh);
+    send(mesh, "follow-elements");
 }
 
 } // namespace
@@ -414,7 +414,7 @@ extern "C" void *triang2d_modify_triangle()
             if (place && own_arrays(mesh)) {
                 mesh->x[point] = (*place)[0];
                 mesh->y[point] = (*place)[1];
-                follow_points(mesh);
+                send(mesh, "follow-points");
             }
             point = -1;
             place.reset();

@@ -256,7 +256,7 @@ int g_triang2d_delete_edge(TRIANG2D *mesh, int a, int b, int c, int triangle, in
         corners[pos_b] != b)
         return 0;
     Surgery(mesh).contract(triangle, 3 - pos_a - pos_b, a);
-    follow_triangles(mesh);
+    send(mesh, "follow-elements");
     return 1;
 }
 
@@ -264,7 +264,7 @@ int g_triang2d_delete_triangle(TRIANG2D *mesh, int triangle)
 {
     if (!is_editable(mesh) || triangle < 0 || triangle >= mesh->number_of_elements) return 0;
     Surgery(mesh).drop_triangle(triangle);
-    follow_triangles(mesh);
+    send(mesh, "follow-elements");
     return 1;
 }
 
@@ -275,7 +275,7 @@ int g_triangle_del_cap(TRIANG2D *mesh, int, int)
     Surgery surgery(mesh);
     for (int e = before; e--;) surgery.touch(e);
     const int caps = surgery.remove_caps();
-    if (mesh->number_of_elements < before) follow_triangles(mesh);
+    if (mesh->number_of_elements < before) send(mesh, "follow-elements");
     return caps;
 }
 
@@ -344,7 +344,7 @@ extern "C" void *triang2d_regenerate_send()
     }
     const bool collapsed = !count && before->number_of_elements;
     if (collapsed) send(before, "softcopy", mesh);
-    if (count < before->number_of_elements) follow_triangles(mesh);
+    if (count < before->number_of_elements) send(mesh, "follow-elements");
     send(before, "delete");
     if (collapsed) return self.fail("triang2d_regenerate_send: no triangle would be left");
     printf("triang2d_regenerate_send: triangulation is %s on exit\n",

@@ -46,24 +46,6 @@ template <class Line> void reroute_line(Line *line, int from, int to)
 
 } // namespace
 
-void follow_points(TRIANG2D *mesh)
-{
-    GEOM2D *geom = as_geom2d(mesh);
-    if (!geom) return;
-    geom->flag &= ~GEOM2D_NORMALS_VALID;
-    if (curve_count(geom)) send(geom, "assign-bnd-send");
-}
-
-void follow_triangles(TRIANG2D *mesh)
-{
-    if (auto *adaptive = reinterpret_cast<ADAPT2D *>(mesh); g_has_superclass(mesh, Adapt2d))
-        adapt::refresh_records(adaptive, 0, adapt::record_count(adaptive));
-    GEOM2D *geom = as_geom2d(mesh);
-    if (geom && geom->neighbour && curve_count(geom) && !find_triangles_of_curves(geom))
-        send(geom, "make-bnd-send");
-    follow_points(mesh);
-}
-
 void reroute(GEOM2D *geom, int from, int to)
 {
     for (CONS *line : lines_of(geom)) reroute_line(line, from, to);
@@ -81,10 +63,49 @@ void close_lines(GEOM2D *geom)
 
 } // namespace zl::geom2d
 
-// ---- the methods of Triang2d that know nothing of curves
-
 using namespace zl;
 using namespace zl::geom2d;
+
+// ---- notices
+
+extern "C" void *geom2d_follow_map(const MATRIX44 m)
+{
+    ZL_RECEIVER(GEOM2D);
+    if (!send(self, "^follow-map", m)) return self.done(nullptr);
+    for (int i = 0; self->normal && i < self->number_of_points; i++)
+        image_of_normal(m, self->normal[i]).copy_to(self->normal[i]);
+    for (BND_CURVE *curve : curves_of(self)) send(curve, "matrix-mult", m);
+    if (curve_count(self)) send(self, "assign-bnd-send");
+    return self.done();
+}
+ZL_METHOD(Geom2d, "follow-map", geom2d_follow_map, 0);
+
+// A curve leaves the restriction to which it has kept until now when its points have.
+extern "C" void *geom2d_follow_points()
+{
+    ZL_RECEIVER(GEOM2D);
+    if (!send(self, "^follow-points")) return self.done(nullptr);
+    self->flag &= ~GEOM2D_NORMALS_VALID;
+    for (BND_CURVE *curve : active_curves_of(self)) {
+        const bool has_kept = keeps_restriction(curve);
+        if (send(curve, "assign-curve-send") && has_kept) refit_restriction(curve);
+    }
+    return self.done();
+}
+ZL_METHOD(Geom2d, "follow-points", geom2d_follow_points, 0);
+
+// Curves find their triangles again. When one no longer runs along the boundary, all are made anew.
+extern "C" void *geom2d_follow_elements()
+{
+    ZL_RECEIVER(GEOM2D);
+    if (!send(self, "^follow-elements")) return self.done(nullptr);
+    if (self->neighbour && curve_count(self) && !find_triangles_of_curves(self))
+        send(self, "make-bnd-send");
+    return self.done(send(self, "follow-points"));
+}
+ZL_METHOD(Geom2d, "follow-elements", geom2d_follow_elements, 0);
+
+// ---- the methods of Triang2d that know nothing of curves
 
 namespace
 {
@@ -100,7 +121,7 @@ void *edit_triangles(Name inherited)
     };
     const std::vector<int> before = corners();
     const bool succeeded = bool(send(self, inherited));
-    if (corners() != before) follow_triangles(mesh);
+    if (corners() != before) send(mesh, "follow-elements");
     return self.done_if(succeeded);
 }
 
@@ -139,7 +160,7 @@ extern "C" void *geom2d_refine4_send()
     for (int e = 0; geom->color_patch && e < geom->number_of_elements; e++)
         Vec3(geom->color_patch[quartered_triangle(geom, e)]).copy_to(geom->color_patch[e]);
     for (BND_CURVE *curve : active_curves_of(geom)) insert_middles(curve, middles);
-    follow_triangles(mesh_of(geom));
+    send(geom, "follow-elements");
     return self.done_if(!curve_count(geom) || send(geom, "restrict-bnd-send"));
 }
 ZL_METHOD(Geom2d, "refine4-send", geom2d_refine4_send, changes);

@@ -1,17 +1,11 @@
-// What subclasses keep about a triangulation must follow when it is edited.
+// Curves and lines of a surface whose points are renumbered or removed. All else follows by the
+// notices of triang/storage/notices.cc.
 #pragma once
 
 #include "geom2d/core/parts.hh"
 
 namespace zl::geom2d
 {
-
-// After points have moved.
-void follow_points(TRIANG2D *mesh);
-
-// After triangles have come, gone or turned. Their history of refinement ends. Boundary curves find
-// their triangles again; when one no longer runs along the boundary, all are made anew.
-void follow_triangles(TRIANG2D *mesh);
 
 // Curves and lines run through `to` wherever they ran through `from`. For a `to` of -1 they leave
 // that point out.

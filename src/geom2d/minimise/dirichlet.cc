@@ -177,9 +177,7 @@ bool DirichletStep::finish(const std::vector<Vec3> &points) const
     if (!is_unchanged()) return give_up("the surface was changed meanwhile");
     if (collapses(points)) return give_up("the boundary is too loose, the surface would collapse");
     put_points(points.data());
-    geom->flag &= ~GEOM2D_NORMALS_VALID;
-    if (curve_count(geom)) send(geom, "assign-bnd-send");
-    return true;
+    return bool(send(geom, "follow-points"));
 }
 
 // ---- sliding boundaries

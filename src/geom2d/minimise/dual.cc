@@ -424,9 +424,7 @@ bool exchange_restriction(BND_CURVE *curve)
 extern "C" void *geom2d_dual_send()
 {
     ZL_RECEIVER(GEOM2D);
-    if (!conjugate(self, nullptr)) return self.done(nullptr);
-    if (curve_count(self)) send(self, "assign-bnd-send");
-    return self.done();
+    return self.done_if(conjugate(self, nullptr) && send(self, "follow-points"));
 }
 ZL_PROJECT_METHOD("dual", Geom2d, "dual-send", geom2d_dual_send, changes);
 
@@ -445,7 +443,6 @@ extern "C" void *geom2d_dual_harm(TRIANG2D *domain)
     for (BND_CURVE *curve : active_curves_of(self))
         if (!exchange_restriction(curve))
             return self.fail("geom2d_dual_harm: can't allocate restriction memory");
-    send(self, "center-send");
-    return self.done();
+    return self.done_if(send(self, "follow-points") && send(self, "center-send"));
 }
 ZL_PROJECT_METHOD("dual", Geom2d, "dual-harm", geom2d_dual_harm, changes);

@@ -170,14 +170,14 @@ extern "C" void *geom2d_mollify_send()
 {
     ZL_RECEIVER(GEOM2D);
     if (!is_sound(self) || !send(self, "^mollify-send")) return self.done(nullptr);
-    if (!mollify_bnd || !curve_count(self)) return self.done();
     Smoothing smoothing(self, false);
+    bool is_smooth = true;
     for (const BND_CURVE *curve : curves_to_smooth(self)) {
         MATRIX44 mirror;
-        if (find_mirror(mirror, curve, self) && !smoothing.smooth_curve(curve, mirror))
-            return self.done(nullptr);
+        is_smooth = is_smooth &&
+                    (!find_mirror(mirror, curve, self) || smoothing.smooth_curve(curve, mirror));
     }
-    return self.done(send(self, "assign-bnd-send"));
+    return self.done_if(send(self, "follow-points") && is_smooth);
 }
 ZL_METHOD(Geom2d, "mollify-send", geom2d_mollify_send, changes);
 
@@ -198,7 +198,6 @@ extern "C" void *geom2d_mollify_s3_send()
         great_circle_half_turn(half_turn, curve, smoothing.at(curve->vertex[0]));
         if (!smoothing.smooth_curve(curve, half_turn)) break;
     }
-    if (mollify_bnd && curve_count(self)) send(self, "assign-bnd-send");
-    return self.done();
+    return self.done(send(self, "follow-points"));
 }
 ZL_METHOD(Geom2d, "mollify-s3-send", geom2d_mollify_s3_send, changes);

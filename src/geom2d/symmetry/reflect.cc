@@ -28,16 +28,6 @@ void reverse_triangles(GEOM2D *geom)
     }
 }
 
-bool copy_triangles(const GEOM2D *geom, GEOM2D *image)
-{
-    const int points = geom->number_of_points, triangles = geom->number_of_elements;
-    image->flag = geom->flag;
-    return copy_mesh(mesh_of(geom), mesh_of(image)) &&
-           copy_vectors(geom->normal, image->normal, points, points) &&
-           copy_vectors(geom->color_vertex, image->color_vertex, points, points) &&
-           copy_vectors(geom->color_patch, image->color_patch, triangles, triangles);
-}
-
 } // namespace
 
 /// Returns a new Geom2d, the image of the surface with its curves and lines under the motion `m`,
@@ -46,25 +36,16 @@ bool copy_triangles(const GEOM2D *geom, GEOM2D *image)
 extern "C" void *geom2d_reflect(const MATRIX44 m, int orientation)
 {
     ZL_RECEIVER(GEOM2D);
-    GEOM2D *image = send(Geom2d, "new-instance", "reflect");
-    auto reflect = [&](auto *part, auto *&copy) {
-        return !part || (copy = send(part, "reflect", m, orientation));
-    };
-    const bool copied = image && copy_triangles(self, image) && send(image, "matrix-mult", m) &&
-                        reflect(self->bnd_curve, image->bnd_curve) &&
-                        reflect(self->hor, image->hor) && reflect(self->ver, image->ver);
-    if (!copied) {
+    GEOM2D *image = send(self, "softcopy", nullptr);
+    if (!image || !send(image, "matrix-mult", m)) {
         if (image) send(image, "delete");
         return self.fail("geom2d_reflect: couldn't create new geom2d");
     }
-    attach_curves(image);
-    attach_lines(image);
+    send(image, "set-name", "reflect");
     if (m && orientation < 1) reverse_triangles(image);
-    for (int i = 0; m && image->normal && i < image->number_of_points; i++) {
-        g_matrix44_mult_vec3_0(image->normal[i], m, image->normal[i]);
-        unit(image->normal[i]).copy_to(image->normal[i]);
-    }
-    if (std::abs(orientation) > 1) send(image, "flip-normals-send");
+    // A mirror has turned the normals round.
+    const bool is_mirrored = m && g_matrix44_det(m) < 0;
+    if (is_mirrored != (std::abs(orientation) > 1)) send(image, "flip-normals-send");
     return self.done(image);
 }
 ZL_METHOD(Geom2d, "reflect", geom2d_reflect, METHOD_UPDATES);
@@ -168,33 +149,6 @@ private:
     double radius = 0;
 };
 
-// A line, plane or circle need not stay one. A restriction that no longer holds would pull the
-// boundary out of shape with the next refinement.
-void refit_restriction(BND_CURVE *curve)
-{
-    const int last = curve->number_of_points - 1;
-    const Vec3 start = point_at(curve, 0), chord = point_at(curve, last) - start;
-    const double eps = 1e-4 * g_triang1d_get_length(points_of(curve));
-    auto holds = [&](auto distance) {
-        for (int i = 0; i <= last; i++)
-            if (!(std::abs(distance(point_at(curve, i))) <= eps)) return false;
-        return true;
-    };
-    bool kept = true;
-    if (curve->restriction == BND_STRAIGHT) {
-        kept = holds([&](const Vec3 &p) { return length(cross(p - start, unit(chord))); });
-    } else if (curve->restriction == BND_PLANE) {
-        const Vec3 normal = plane_normal(curve, curve->geom);
-        kept = normal != Vec3() && holds([&](const Vec3 &p) { return dot(p - start, normal); }) &&
-               set_restriction(curve, BND_PLANE, normal, 3);
-    } else if (is_restricted_to(curve, BND_CIRCLE)) {
-        const Circle circle(curve);
-        kept = holds([&](const Vec3 &p) { return length(p - circle.centre) - circle.radius; }) &&
-               holds([&](const Vec3 &p) { return dot(p - circle.centre, circle.axis); });
-    }
-    if (!kept) set_restriction(curve, BND_NONE);
-}
-
 bool apply(const BentMap &map, GEOM2D *geom)
 {
     for (int i = 0; i < geom->number_of_points; i++) {
@@ -215,12 +169,8 @@ bool apply(const BentMap &map, GEOM2D *geom)
             set_restriction(curve, BND_NONE);
         }
     }
-    geom->flag &= ~GEOM2D_NORMALS_VALID;
     if (map.reverses_triangles()) reverse_triangles(geom);
-    if (curve_count(geom)) send(geom, "assign-bnd-send");
-    for (BND_CURVE *curve : active_curves_of(geom))
-        if (curve->number_of_points) refit_restriction(curve);
-    return true;
+    return bool(send(geom, "follow-points"));
 }
 
 } // namespace

@@ -37,16 +37,6 @@ void widen(const TRIANG1D *t, double *x_min, double *x_max, double *y_min, doubl
     *z_min = z.min, *z_max = z.max;
 }
 
-// Moves the centre to the origin, and scales.
-void place(TRIANG2D *mesh, const Vec3 &centre, double scale)
-{
-    for (int i = 0; i < mesh->number_of_points; i++) {
-        mesh->x[i] = scale * (mesh->x[i] - centre[0]);
-        mesh->y[i] = scale * (mesh->y[i] - centre[1]);
-        if (mesh->z) mesh->z[i] = scale * (mesh->z[i] - centre[2]);
-    }
-}
-
 } // namespace
 
 /// Widens the given box so that it holds all points.
@@ -82,9 +72,7 @@ extern "C" void *triang2d_center_send()
     Box box;
     if (!box.widen(self)) return self.done(nullptr);
     if (box.is_empty()) return self.done();
-    if (!own_arrays<TRIANG2D>(self)) return self.done(nullptr);
-    place(self, box.centre(), 1);
-    return self.done();
+    return self.done_if(send(self, "translate", -box.centre()));
 }
 ZL_METHOD(Triang2d, "center-send", triang2d_center_send, changes);
 
@@ -100,8 +88,7 @@ extern "C" void *triang2d_normalize_send()
     const double longest = std::max({size[0], size[1], size[2]});
     if (!(longest > 1e-16))
         return self.fail("triang2d_normalize_send: found negative or zero scaling factor");
-    if (!own_arrays<TRIANG2D>(self)) return self.done(nullptr);
-    place(self, box.centre(), 2 / longest);
-    return self.done();
+    MATRIX44 scale = {{2 / longest}, {0, 2 / longest}, {0, 0, 2 / longest}};
+    return self.done_if(send(self, "translate", -box.centre()) && send(self, "matrix-mult", scale));
 }
 ZL_METHOD(Triang2d, "normalize-send", triang2d_normalize_send, changes);

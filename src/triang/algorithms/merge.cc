@@ -59,8 +59,8 @@ extern "C" void *triang1d_merge(const TRIANG1D *other)
 }
 ZL_METHOD(Triang1d, "merge", triang1d_merge, changes);
 
-/// Appends copies of the points and triangles of `other`. The two pieces stay unconnected. Returns
-/// the receiver, or NULL when only one of them has z coordinates.
+/// Appends copies of the points and triangles of `other`, with what belongs to them. The two pieces
+/// stay unconnected. Returns the receiver, or NULL when only one of them has z coordinates.
 extern "C" void *triang2d_merge(const TRIANG2D *other)
 {
     ZL_RECEIVER(TRIANG2D);
@@ -68,7 +68,9 @@ extern "C" void *triang2d_merge(const TRIANG2D *other)
     if (!has_sound_corners(other) || !has_sound_neighbours(other)) return self.done(nullptr);
     const int points = self->number_of_points, more_points = other->number_of_points;
     const int elements = self->number_of_elements, more_elements = other->number_of_elements;
-    if (!points && !elements) return self.done_if(copy_mesh<TRIANG2D>(other, self));
+    if (!points && !elements)
+        return self.done_if(copy_mesh<TRIANG2D>(other, self) &&
+                            send(self, "follow-merge", other, 0, 0));
     if (!self->z != !other->z) return self.fail("triang2d_merge: z coordinates can't be merged");
     const char *no_memory = "triang2d_merge: can't alloc memory for merge";
     if (more_points > INT_MAX - points || more_elements > INT_MAX - elements ||
@@ -92,7 +94,7 @@ extern "C" void *triang2d_merge(const TRIANG2D *other)
         }
     self->number_of_points = points + more_points;
     self->number_of_elements = elements + more_elements;
-    return self.done();
+    return self.done_if(send(self, "follow-merge", other, points, elements));
 }
 ZL_METHOD(Triang2d, "merge", triang2d_merge, changes);
 

@@ -21,10 +21,8 @@ bool make_room_for(TRIANG1D *t, const MATRIX44 m)
     return true;
 }
 
-bool transform(TRIANG1D *t, const MATRIX44 m)
+void map_points(TRIANG1D *t, const MATRIX44 m)
 {
-    if (!t->number_of_points) return true;
-    if (!make_room_for(t, m)) return false;
     double *x = t->x, *y = t->y, *z = t->z;
     for (int i = 0; i < t->number_of_points; i++) {
         VEC3 point = {x[i], y[i], z ? z[i] : 0};
@@ -33,33 +31,46 @@ bool transform(TRIANG1D *t, const MATRIX44 m)
         y[i] = point[1];
         if (z) z[i] = point[2];
     }
-    return true;
 }
 
-bool transform(TRIANG2D *mesh, const MATRIX44 m)
+// All that moves a whole object comes through here.
+template <class Triang> bool transform(Triang *t, const MATRIX44 m)
 {
-    return own_arrays(mesh) && transform(points_of(mesh), m);
+    if constexpr (!std::is_same_v<Triang, TRIANG1D>)
+        if (!has_coordinates(t) || !own_arrays(t)) return false;
+    if (t->number_of_points) {
+        if (!make_room_for(points_of(t), m)) return false;
+        map_points(points_of(t), m);
+    }
+    return bool(send(t, "follow-map", m));
+}
+
+template <class Triang> bool translate(Triang *t, const Vec3 &way)
+{
+    MATRIX44 m;
+    g_matrix44_set_identity(m);
+    for (int i = 0; i < 3; i++) m[i][3] = way[i];
+    return transform(t, m);
 }
 
 template <class Triang> void *transform_receiver(const MATRIX44 m, const char *refusal)
 {
     Self<Triang> self(on_instance);
     if (!self) return self.fail(refusal);
-    return self.done_if(!m || transform(self, m));
+    return self.done_if(!m || transform<Triang>(self, m));
 }
 
 template <class Mesh> void *centre_receiver()
 {
     Self<Mesh> self(on_instance);
     if (!self) return self.fail("center : can't manage classes");
-    if (!has_coordinates<Mesh>(self) || !own_arrays<Mesh>(self)) return self.done(nullptr);
+    if (!has_coordinates<Mesh>(self)) return self.done(nullptr);
     const int count = self->number_of_points;
-    for (double *axis : {self->x, self->y, self->z}) {
-        if (!axis || !count) continue;
-        const double mean = std::accumulate(axis, axis + count, 0.0) / count;
-        for (int i = 0; i < count; i++) axis[i] -= mean;
-    }
-    return self.done();
+    if (!count) return self.done();
+    Vec3 mean;
+    for (auto [k, axis] : {std::pair(0, self->x), {1, self->y}, {2, self->z}})
+        if (axis) mean[k] = std::accumulate(axis, axis + count, 0.0) / count;
+    return self.done_if(translate<Mesh>(self, -mean));
 }
 
 // The copy has the room, and keeps its z.
@@ -109,10 +120,7 @@ ZL_METHOD(Triang2d, "model", triang2d_model, changes);
 extern "C" void *triang2d_translate(const VEC3 way)
 {
     ZL_RECEIVER(TRIANG2D);
-    MATRIX44 m;
-    g_matrix44_set_identity(m);
-    for (int i = 0; i < 3; i++) m[i][3] = way[i];
-    return self.done_if(transform(self, m));
+    return self.done_if(translate<TRIANG2D>(self, way));
 }
 ZL_METHOD(Triang2d, "translate", triang2d_translate, changes);
 

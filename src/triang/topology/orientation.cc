@@ -88,7 +88,7 @@ extern "C" void *triang2d_orient_send()
     Orientation orientation(self);
     if (self->number_of_elements) orientation.spread();
     printf("orient: changed %d of %d triangles\n", orientation.turned, self->number_of_elements);
-    return self.done();
+    return self.done_if(!orientation.turned || send(self, "follow-elements"));
 }
 ZL_METHOD(Triang2d, "orient-send", triang2d_orient_send, changes);
 

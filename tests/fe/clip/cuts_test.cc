@@ -284,3 +284,52 @@ TEST(ClipSurface, RefinementFollowsTheCutAndValuesGoAlong)
     EXPECT_NEAR(measure(reinterpret_cast<TRIANG2D *>(*mesh)), 1 - 0.09 * pi, 1e-3);
     EXPECT_TRUE(is_conforming(*mesh));
 }
+
+// A disc of radius 0.3, cut out of an adaptive sheet.
+ADAPT2D *cut_disc()
+{
+    ADAPT2D *disc = send(Adapt2d, "new-instance", "disc");
+    triang::copy_mesh(*Surface2d(make_sheet(8)), reinterpret_cast<TRIANG2D *>(disc));
+    double ball[] = {0.5, 0.5, 0, -0.3};
+    send(disc, "fix-clip-direct", fe::ball_of_radius, ball);
+    return disc;
+}
+
+void expect_round(ADAPT2D *disc, double area)
+{
+    for (int i = 0; i < 3; i++) ASSERT_TRUE(send(disc, "refine-global-send"));
+    EXPECT_NEAR(measure(reinterpret_cast<TRIANG2D *>(disc)) / area, 1, 3e-3);
+    EXPECT_TRUE(is_conforming(disc));
+}
+
+TEST(ClipSurface, TheCutGoesAlongWithTheMesh)
+{
+    g_batch_mode = 1;
+    ASSERT_TRUE(g_project_use("grid-edit", 1));
+    constexpr double area = 0.09 * pi;
+    const MATRIX44 upright = {{0, 0, -2, 5}, {0, 2, 0, 0}, {2, 0, 0, 0}, {0, 0, 0, 1}};
+    const Owned<ADAPT2D> moved = cut_disc(), other = cut_disc(), holed = cut_disc();
+    send(moved, "model", upright);
+    send(moved, "center-send");
+    const Owned<ADAPT2D> copy = send(moved, "hardcopy"), state = send(Adapt2d, "new-instance", "");
+    send(state, "interpol", *moved, *copy, 0.5);
+    expect_round(moved, 4 * area);
+    expect_round(copy, 4 * area);
+    expect_round(state, 4 * area);
+
+    // Each disc keeps its own function, and a plain border has none.
+    const Owned<ADAPT2D> sheet = send(Adapt2d, "new-instance", "sheet");
+    triang::copy_mesh(*Surface2d(make_sheet(2)), reinterpret_cast<TRIANG2D *>(*sheet));
+    send(other, "translate", Vec3(2, 0, 0));
+    ASSERT_TRUE(send(sheet, "merge", *other) && send(sheet, "merge", *holed));
+    expect_round(sheet, 1 + 2 * area);
+}
+
+TEST(ClipSurface, APointForWhichThereIsNoZeroStays)
+{
+    const Owned<ADAPT2D> disc = cut_disc();
+    disc->bnd_function[2].f = [](double, double, double, void *, ADAPT2D *) { return 1.0; };
+    const double before = measure(reinterpret_cast<TRIANG2D *>(*disc));
+    ASSERT_TRUE(send(disc, "refine-global-send"));
+    EXPECT_NEAR(measure(reinterpret_cast<TRIANG2D *>(*disc)), before, 1e-12);
+}

@@ -258,15 +258,52 @@ TEST_F(Surfaces, CurvesAndColoursFollowRefinementAndCoarsening)
         EXPECT_TRUE(is_near(sheet->color_vertex[i], sheet[i]));
 }
 
-TEST_F(Surfaces, CirclesMoveWithTheSurface)
+// Whatever moves a surface, its curves lie on it and on their circles, and its normals are its own.
+void expect_to_fit(const Geom &tube, const char *method)
 {
-    const Geom tube = cylinder(8, 2);
-    tube.move_points([](const Vec3 &p) { return p[2] > 0.4 ? p + Vec3(0, 0, 3) : p; });
-    tube.curve(1)->restriction_data[2] += 3;
-    send(tube, "normalize-send");
-    const std::vector<Vec3> placed = tube.points();
+    SCOPED_TRACE(method);
+    EXPECT_EQ(tube.curve(0)->x[3], tube[tube.curve(0)->vertex[3]][0]);
+    ASSERT_TRUE(tube->flag & GEOM2D_NORMALS_VALID);
+    const Geom fresh = send(tube, "hardcopy");
+    send(fresh, "get-vertex-wnormals-send");
+    for (int i = 0; i < tube->number_of_points; i++)
+        EXPECT_TRUE(is_near(tube->normal[i], fresh->normal[i]));
+    EXPECT_TRUE(is_restricted_to(tube.curve(1), BND_CIRCLE));
     send(tube, "restrict-bnd-send");
-    EXPECT_EQ(tube.points(), placed);
+    for (int i = 0; i < tube->number_of_points; i++) EXPECT_TRUE(is_near(tube[i], fresh[i]));
+}
+
+TEST_F(Surfaces, CurvesCirclesAndNormalsMoveWithTheSurface)
+{
+    const double c = 2 * std::cos(1), s = 2 * std::sin(1); // a turn, a mirror and a shift
+    const MATRIX44 m = {{c, 0, s, 3}, {0, -2, 0, 1}, {-s, 0, c, 0}, {0, 0, 0, 1}};
+    const Geom tube = cylinder(8, 2);
+    send(tube, "get-vertex-wnormals-send");
+    for (const char *method : {"matrix-mult", "model"}) {
+        ASSERT_TRUE(send(tube, method, m));
+        expect_to_fit(tube, method);
+    }
+    ASSERT_TRUE(send(tube, "translate", Vec3(1, 2, 3)));
+    expect_to_fit(tube, "translate");
+    for (const char *method : {"center", "center-send", "normalize-send"}) {
+        ASSERT_TRUE(send(tube, "translate", Vec3(1, 2, 3)) && send(tube, method));
+        expect_to_fit(tube, method);
+    }
+    const MATRIX44 stretched = {{2}, {0, 1}, {0, 0, 1}};
+    send(tube, "model", stretched);
+    EXPECT_EQ(tube.curve(0)->restriction, BND_NONE) << "an ellipse";
+}
+
+TEST_F(Surfaces, ACurveLeavesItsCircleWithItsPoints)
+{
+    const Geom tube = cylinder(8, 2), wide = cylinder(8, 2);
+    wide.move_points([](const Vec3 &p) { return 2 * p; });
+    wide.curve(1)->restriction_data[6] = 2;
+    const Geom state = send(Geom2d, "new-instance", "state");
+    send(state, "interpol", tube, wide, 0.5);
+    EXPECT_EQ(state.curve(1)->restriction, BND_NONE);
+    send(state, "interpol", tube, tube, 0.5);
+    EXPECT_TRUE(is_restricted_to(state.curve(1), BND_CIRCLE));
 }
 
 TEST_F(Surfaces, CurvesAreFoundFromCornerToCorner)

@@ -1,0 +1,48 @@
+// Notices to the subclasses of polygons and meshes. These keep more than points and elements:
+// values, normals, colours, curves, lines, the functions of curved boundaries, the history of
+// refinement. All that must follow when an object changes. So whoever changes one sends it the
+// notice that fits, and each class looks after what it keeps, its superclass first:
+//
+//     "follow-map"         all points went through an affine map
+//     "follow-points"      points moved in some other way
+//     "follow-elements"    elements have come, gone or turned
+//     "follow-merge"       another mesh was appended
+//     "mix-point"          a point got another number, or is made of others: see point_data.hh
+//
+// Here are the answers of those who keep nothing.
+#include "kernel/objects/class.hh"
+#include "zolpa/triang/triang.h"
+
+using namespace zl;
+
+static void *answer()
+{
+    ZL_RECEIVER(TRIANG1D);
+    return self.done();
+}
+
+extern "C" void *simplexgrid_follow_map(const MATRIX44)
+{
+    return answer();
+}
+ZL_METHOD(SimplexGrid, "follow-map", simplexgrid_follow_map, 0);
+
+extern "C" void *simplexgrid_follow_points()
+{
+    return answer();
+}
+ZL_METHOD(SimplexGrid, "follow-points", simplexgrid_follow_points, 0);
+
+extern "C" void *simplexgrid_follow_elements()
+{
+    return answer();
+}
+ZL_METHOD(SimplexGrid, "follow-elements", simplexgrid_follow_elements, 0);
+
+// The points and elements of the other mesh stand behind so many of the receiver's own.
+extern "C" void *simplexgrid_follow_merge(const TRIANG2D * /* other */, int /* points */,
+                                          int /* elements */)
+{
+    return answer();
+}
+ZL_METHOD(SimplexGrid, "follow-merge", simplexgrid_follow_merge, 0);
