@@ -6,6 +6,7 @@
 #include "kernel/objects/class.hh"
 #include "kernel/system/text.hh"
 #include "math/linear/vec3.hh"
+#include "triang/picking/point_choice.hh"
 #include "zolpa/scene/coordsys.h"
 
 using namespace zl;
@@ -174,6 +175,7 @@ public:
         if (marks < 2) return;
         const char *pattern = prints_one(system.formats[i], 'f') ? system.formats[i] : "%f";
         const long step = std::max(system.skip[i], 0) + 1L;
+        const Vec3 chosen = system.text_offset[i], offset = chosen == Vec3() ? in_front() : chosen;
         DecimalPoint decimal_point;
         for (long k = system.first[i] - 1L; k >= 0 && k < marks; k += step) {
             const double at = k / (marks - 1.0), *crossing = crossing_near(at);
@@ -181,13 +183,19 @@ public:
             double value = system.max[i] * q + system.min[i] * (1 - q);
             if (std::abs(value) < 1e-14 * axis.length) value = 0; // and not "-0.000000"
             if (!crossing || value != 0)
-                text(along(at * axis.length) + system.text_offset[i],
-                     format(pattern, value).c_str());
+                text(along(at * axis.length) + offset, format(pattern, value).c_str());
         }
     }
 
 private:
     Vec3 along(double distance) const { return Vec3(axis.direction) * distance; }
+    // From the middle of the tube towards the user, past its marks: inside, it would hide the text.
+    Vec3 in_front() const
+    {
+        if (dev->grid_patch == G_GRID) return {};
+        const Vec3 direction = unit(WindowPlaces(dev).towards_user());
+        return 1.5 * axis.radius * std::max(axis.mark_factor, 1.0) * direction;
+    }
     double half_mark() const { return std::abs(axis.mark_factor - 1) * axis.radius; }
 
     const double *crossing_near(double fraction) const
