@@ -105,7 +105,7 @@ string shared_library_rule(const Library &library)
     if (!library.commands.has_ldflags) return "";
     return "SHARED_LIB = " + library.name + ".so\n" +
            (library.commands.has_ld_tmp_dir ? "" : "LD_TMP_DIR = tmp_obj\n") +
-           "\n$(SHARED_LIB) : $(LIB)\n"
+           "\n$T/$(SHARED_LIB) : $(LIB)\n"
            "\t@echo creating shared lib $@\n"
            "\tif [ \"$(LD_TMP_DIR)\" -ef . ] || [ \"$(LD_TMP_DIR)\" -ef $T ]; then exit 45; fi\n"
            "\trm -f $T/$(SHARED_LIB)\n"
@@ -146,7 +146,7 @@ string library_rules(const Library &library)
     for (const Directory &directory : library.directories) text += directory_rule(directory);
     text += "$(LIB) :: " + library.makefile_name + "\n\t@echo \n";
     text += "\n.SILENT :\n.NOTPARALLEL :\n.DELETE_ON_ERROR :\n.PRECIOUS : $(LIB)";
-    text += library.commands.has_ldflags ? " $(SHARED_LIB)\n" : "\n";
+    text += library.commands.has_ldflags ? " $T/$(SHARED_LIB)\n" : "\n";
     text += "\n$(LIB)(zpp_out.o) : $T/zolpa.h\n"
             "\t@echo Compiling \\'zpp_out.c\\' including \\'zolpa.h\\'\n";
     text += "\tcd $T && " + compile_command + " zpp_out.c\n";

@@ -30,7 +30,6 @@ void present(const Curve &curve, const Numbers &values, const Form &form)
         draw_axes(device, x, height(0), extremes);
     });
     wait_for_button();
-    clear_message();
 
     const bool is_written = write_table(curve_table, [&](FILE *file) {
         for (const Vec3 &p : curve.points) {
@@ -80,7 +79,7 @@ void *probe_finite_elements(const TRIANG1D *polygon, const Form &form)
     int element = -1;
     for (const Vec3 &point : curve.points) {
         const std::optional<double> value = function.value_at(point, element);
-        if (!value) return clear_message(), self.fail(outside);
+        if (!value) return self.fail(outside);
         values.push_back(*value);
     }
     present(curve, values, form);

@@ -204,7 +204,6 @@ extern "C" void *timescene_curve_probe_send()
     if (!is_mesh && !g_has_superclass(self->dynamic, TimeStep))
         return self.fail("no timestep found");
     const TRIANG1D *curve = last_polygon(flow::as_scene<TIMESCENE>(self));
-    clear_message();
     if (!flow::require(curve, "no triang1d found", "tr")) return self.done(nullptr);
     send(self, "probe", curve);
     return self.done();

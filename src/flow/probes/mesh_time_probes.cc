@@ -416,7 +416,6 @@ extern "C" void *timescene_mesh_triang_probe_with_time(const TRIANG1D *polygon)
         write_sheet(self->object, sheet);
         show_sheet(sheet);
     }
-    clear_message();
     move_object_to(self, range->last);
     return self.done();
 }

@@ -23,11 +23,6 @@ bool is_probed_mesh(const void *object)
                                [=](CLASS *isa) { return g_has_superclass(object, isa); });
 }
 
-void clear_message()
-{
-    if (standard_manager) send(standard_manager, "remove-message");
-}
-
 // ---- points
 
 namespace

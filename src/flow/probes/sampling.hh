@@ -19,8 +19,6 @@ bool is_finite_element(const void *object);
 // Whether it answers "probe" as Mesh2d and Mesh3d do.
 bool is_probed_mesh(const void *object);
 
-void clear_message();
-
 // ---- points
 
 // A point that the user has picked or typed. It has the coordinates of the object, whatever the

@@ -196,7 +196,6 @@ extern "C" void *timescene_probe(const TRIANG1D *polygon)
         error(outside);
     else if (show_sheet(*sheet) == G_PICK_RIGHT)
         write_sheet(series, curve, *sheet);
-    clear_message();
     return self.done();
 }
 ZL_METHOD(TimeScene, "probe", timescene_probe, METHOD_UPDATES);

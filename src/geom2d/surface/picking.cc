@@ -54,7 +54,7 @@ struct Hit {
     BND_CURVE *curve() const { return curve_at(grid, component); }
 };
 
-std::optional<Hit> find_hit(const SURFACE *surface, const PickLoop &picks)
+std::optional<Hit> find_hit(const SURFACE *surface, const PickLoop &picks, bool on_curve)
 {
     Hit hit = {-1, -1, {}, nullptr};
     INSTANCE *found = nullptr;
@@ -63,8 +63,8 @@ std::optional<Hit> find_hit(const SURFACE *surface, const PickLoop &picks)
                              picks.x, picks.y, &found, &tolerance);
     hit.grid = link ? as_geom2d(link->object) : nullptr;
     if (!hit.grid || hit.index < 0) return std::nullopt;
-    if (const int *component = send(hit.grid, "get-bnd-index", hit.point().v))
-        hit.component = *component;
+    const int *component = on_curve ? send(hit.grid, "get-bnd-index", hit.point().v) : nullptr;
+    if (component) hit.component = *component;
     return hit;
 }
 
@@ -162,7 +162,7 @@ bool choose_mirror(SURFACE *surface)
             slot = 1 - slot;
         }
         const std::optional<Hit> hit =
-            picks.key == G_PICK_LEFT ? find_hit(surface, picks) : std::nullopt;
+            picks.key == G_PICK_LEFT ? find_hit(surface, picks, true) : std::nullopt;
         if (hit) print_hit(surface, *hit, slot);
         if (!hit || hit->component < 0) continue;
         marked = hit;
@@ -189,7 +189,7 @@ bool reflect_chosen_pieces(SURFACE *surface)
     for (int count = 0; next_pick(picks);) {
         if (picks.key == G_PICK_RIGHT && count) return send(surface, "reflect"), true;
         if (picks.key != G_PICK_LEFT) continue;
-        const std::optional<Hit> hit = find_hit(surface, picks);
+        const std::optional<Hit> hit = find_hit(surface, picks, false);
         if (!hit) return printf("no object found, pick again\n"), true;
         int &mark = links_of(surface->object)[hit->link]->flags;
         mark = mark == REFLECT_SELECTED ? REFLECT_UNSELECTED : REFLECT_SELECTED;
@@ -281,7 +281,7 @@ extern "C" void *surface_debug()
         printf("****************  DEBUG  ********************\n"
                "Screen Coords: u = %f, v = %f, pickkey = %d\n",
                picks.x, picks.y, picks.key);
-        if (const std::optional<Hit> hit = find_hit(self, picks))
+        if (const std::optional<Hit> hit = find_hit(self, picks, true))
             (wants_point ? tell_point : tell_piece)(self, picks, *hit);
         else
             printf(wants_point ? "No Point found  \n" : "no object found\n");

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "geom2d/surface/surface.hh"
+#include "math/linear/mirror.hh"
 #include "projects/project.hh"
 
 using namespace zl;
@@ -41,8 +42,8 @@ std::nullopt_t too_few_points()
 std::optional<Mirror> motion(auto make, int orientation, Vec3 a, Vec3 b = {}, Vec3 c = {})
 {
     Mirror mirror = {.points = {a, b, c}, .orientation = orientation};
-    if (!make(mirror.corners(), mirror.matrix)) return give_up("the points span no line or plane");
-    return mirror;
+    const bool is_found = make(mirror.corners(), mirror.matrix);
+    return is_found ? std::optional(mirror) : give_up("the points span no line or plane");
 }
 
 // The ends of a curve are left out where it has enough other points: they belong to other curves,
@@ -53,8 +54,8 @@ std::optional<Mirror> plane_of(const BND_CURVE *curve)
     auto at = [=](int i) { return point_at(curve, i); };
     if (!is_restricted_to(curve, BND_PLANE) || n < 1) {
         if (n < 3) return too_few_points();
-        return n < 5 ? motion(g_plane_reflect, -1, at(0), at(1), at(2))
-                     : motion(g_plane_reflect, -1, at(1), at(n / 3 + 1), at(2 * n / 3 + 1));
+        return n < 5 ? motion(reflect_at_plane, -1, at(0), at(1), at(2))
+                     : motion(reflect_at_plane, -1, at(1), at(n / 3 + 1), at(2 * n / 3 + 1));
     }
     const Vec3 normal = curve->restriction_data;
     const int skipped = n > 2;
@@ -73,7 +74,7 @@ std::optional<Mirror> line_of(const BND_CURVE *curve)
 {
     const int n = curve->number_of_points, skipped = n >= 4;
     if (n < 2) return too_few_points();
-    return motion(g_line_reflect, -2, point_at(curve, skipped), point_at(curve, n - 1 - skipped));
+    return motion(reflect_at_line, -2, point_at(curve, skipped), point_at(curve, n - 1 - skipped));
 }
 
 std::optional<Mirror> great_circle_of(const BND_CURVE *curve, int kind)
@@ -112,7 +113,7 @@ std::optional<Mirror> at_corner(const GEOM2D *grid, const BND_CURVE *curve, int 
     if (kind & REFLECT_NORMAL) {
         GEOM2D *owner = as_geom2d(curve->geom);
         if (owner && has_sound_vertices(curve) && update_normals(owner))
-            return motion(g_line_reflect, 1, corner, corner + owner->normal[curve->vertex[index]]);
+            return motion(reflect_at_line, 1, corner, corner + owner->normal[curve->vertex[index]]);
         error("timestep_reflect: normal reflection only allowedif boundary belongs to a Geom2d "
               "instance");
         return std::nullopt;

@@ -272,9 +272,11 @@ extern "C" void *trace_display()
                      send(Ruler, "new-instance", &tenth_of_sides, "discr pipe /10", dfDouble),
                      send(Ruler, "new-instance", &log_epsilon, "ln(epsilon pipe)", dfDouble)};
     });
-    const double sides = 10 * tenth_of_sides;
+    const double sides = 10 * tenth_of_sides, of_other_pipes = pipe::log_epsilon;
+    pipe::log_epsilon = log_epsilon;
     send(self, "pipe", pipe::arrow, pipe::ellipse, pipe::ball, exp(log_radius),
          sides > 2 ? int(std::min(sides, 1000.0)) : 2);
+    pipe::log_epsilon = of_other_pipes;
     return self.done();
 }
 ZL_METHOD(Trace, "display", trace_display, METHOD_UPDATES);

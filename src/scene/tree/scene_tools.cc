@@ -4,6 +4,7 @@
 
 #include "devices/common/device_state.hh"
 #include "manager/standard.hh"
+#include "math/linear/mirror.hh"
 #include "projects/project.hh"
 #include "scene/tree/scene.hh"
 #include "triang/picking/pick_loop.hh"
@@ -159,7 +160,7 @@ extern "C" void *scene_reflect_send()
     for (size_t i = 0; i < marked.size(); i++) marked[i].copy_to(points[i]);
     MATRIX44 reflection;
     if (marked.size() < 2 ||
-        !(marked.size() == 2 ? g_line_reflect : g_plane_reflect)(points, reflection)) {
+        !(marked.size() == 2 ? reflect_at_line : reflect_at_plane)(points, reflection)) {
         printf(" not enough points specified, pick again\n");
         return self.done();
     }

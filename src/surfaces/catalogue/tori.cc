@@ -76,10 +76,13 @@ public:
     {
         derivative = new_derivative;
         zero = new_zero;
-        last = middle = new_middle;
-        last_log = 0;
+        middle = new_middle;
+        restart();
         factor = -cexp(-gain(middle, branch_point)) / (branch_point - zero);
     }
+
+    // From where each computation begins, so that it comes out the same every time.
+    void restart() { last = middle, last_log = 0; }
 
     Complex operator()(Complex z) { return (z - zero) * without_zero(z); }
 
@@ -147,6 +150,11 @@ GaussMap &tornoids_map()
     static double key = NAN;
     if (has_changed(key, toro().a)) g.define(tornoids_g_int, toro().c0, I, toro().b);
     return g;
+}
+
+void tornoids_prepare()
+{
+    tornoids_map().restart();
 }
 
 COMPLEX tornoids_g(COMPLEX z)
@@ -334,7 +342,8 @@ constexpr Member members[] = {
      .g = tornoids_g,
      .f = tornoids_f,
      .argument = tornoids_argument,
-     .parts = 6},
+     .parts = 6,
+     .prepare = tornoids_prepare},
     {.name = "toroideB",
      .g = toroideB_g,
      .f = toroideB_f,

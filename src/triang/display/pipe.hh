@@ -11,6 +11,9 @@ namespace zl::pipe
 
 using Profile = void (*)(double t, double *a, double *b);
 
+// Points that are nearer to the one before than exp(log_epsilon) are left out.
+inline double log_epsilon = -15;
+
 void ellipse(double t, double *a, double *b); // as wide as the settings say
 void ball(double t, double *a, double *b);
 void arrow(double t, double *a, double *b);

@@ -22,11 +22,10 @@ namespace
 constexpr double pi = std::numbers::pi;
 constexpr int most_sides = 1000; // the user may type any number
 
-// The settings of all pipes. Points that are nearer than epsilon to the one before are left out.
+// The settings of all pipes.
 double log_radius = -4;
 int sides = 5;
 double excentricity = 1;
-double log_epsilon = -15;
 
 // ---- profiles
 
@@ -231,7 +230,7 @@ extern "C" void *triang1d_pipe(pipe::Profile top, pipe::Profile shape, pipe::Pro
     GRAPHICDEVICE *device = graphic_device();
     if (!device) return self.done(nullptr);
     std::vector<Vec3> points = points_along(self);
-    drop_repeated_points(points, std::exp(log_epsilon));
+    drop_repeated_points(points, std::exp(pipe::log_epsilon));
     if (points.size() < 2) return self.done();
     std::optional<WithoutDepthCue> without_depth_cue;
     if (device->grid_patch != G_GRID) without_depth_cue.emplace(device);
@@ -269,7 +268,7 @@ extern "C" void *triang1d_display()
         return Panel{ruler(&log_radius, "pipe radius", dfDouble),
                      ruler(&sides, "pipe discr.", dfInt),
                      ruler(&excentricity, "pipe excentr.", dfDouble),
-                     ruler(&log_epsilon, "pipe epsilon", dfDouble)};
+                     ruler(&pipe::log_epsilon, "pipe epsilon", dfDouble)};
     });
     send(self, "pipe", pipe::ball, pipe::ellipse, pipe::ball, std::exp(log_radius),
          std::max(sides, 2));
