@@ -169,7 +169,7 @@ extern "C" void *cloud_copy_moving_object()
     if (!self) return self.fail(cannot_copy);
     CLOUD *copy = send(self->isa, "new-instance", "");
     const int count = self->number_of_points;
-    if (!copy || count < 1) return self.done(copy);
+    if (!copy || count < 1 || !self->position) return self.done(copy);
     copy->position = vec3_alloc(count);
     if (!copy->position) return send(copy, "delete"), self.done(nullptr);
     copy->number_of_points = count;

@@ -290,6 +290,7 @@ void print_colors(const char *title, const VEC3 *colors, int number)
 extern "C" void *geom2d_show_send()
 {
     ZL_RECEIVER(GEOM2D);
+    if (!has_places(points_of<GEOM2D>(self))) return self.done(nullptr);
     printf("\n\nGEOM2D\n#points      = %d\n#maxpoints   = %d\n#elements    = %d\n"
            "#maxelements = %d\nflag         = %d\n",
            self->number_of_points, self->max_number_of_points, self->number_of_elements,

@@ -44,7 +44,8 @@ bool resize(CLOUD *cloud, int number)
 void *convert(const char *no_receiver)
 {
     Self<TRIANG1D> self(on_instance);
-    return self ? self.done(new_cloud(Cloud, self)) : self.fail(no_receiver);
+    if (!self) return self.fail(no_receiver);
+    return self.done(triang::has_places(self) ? new_cloud(Cloud, self) : nullptr);
 }
 
 void draw_ball(GRAPHICDEVICE *dev, const Vec3 &centre, double radius)
@@ -132,6 +133,7 @@ extern "C" void *cloud_interpol(const CLOUD *pre, const CLOUD *post, double fact
         (post &&
          (!g_has_superclass(post, Cloud) || post->number_of_points != pre->number_of_points)))
         return self.fail("interpol : different number_of_points in cloud");
+    if (pre->number_of_points && !pre->position) return self.fail("interpol : missing positions");
     if (!resize(self, pre->number_of_points)) return self.done(nullptr);
     const bool is_copy = !post || std::abs(factor) < 1e-10;
     for (int i = 0; i < pre->number_of_points; i++)

@@ -44,6 +44,7 @@ extern "C" void *simplexgrid_get_bnd_box(double *x_min, double *x_max, double *y
                                          double *z_min, double *z_max)
 {
     ZL_RECEIVER(TRIANG1D);
+    if (!has_places(self)) return self.done(nullptr);
     widen(self, x_min, x_max, y_min, y_max, z_min, z_max, [](int) { return true; });
     return self.done();
 }
@@ -55,7 +56,8 @@ extern "C" void *triang2d_get_bnd_box(double *x_min, double *x_max, double *y_mi
 {
     ZL_RECEIVER(TRIANG2D);
     if (!self->number_of_points || !self->number_of_elements) return self.done();
-    if (!has_sound_corners<TRIANG2D>(self)) return self.done(nullptr);
+    if (!has_places(points_of<TRIANG2D>(self)) || !has_sound_corners<TRIANG2D>(self))
+        return self.done(nullptr);
     std::vector<char> used(self->number_of_points);
     for (int e = 0; e < self->number_of_elements; e++)
         for (int corner : self->vertex[e]) used[corner] = 1;

@@ -43,6 +43,7 @@ extern "C" void *triang1d_merge(const TRIANG1D *other)
         return self.fail("triang1d_merge: merge instance must have at least two points");
     const int number = self->number_of_points, added = other->number_of_points - 1;
     if (!number) return self.done(send(other, "softcopy", self));
+    if (!has_places(self) || !has_places(other)) return self.done(nullptr);
     if (!self->z != !other->z) return self.fail("triang1d_merge: z coordinates can't be merged");
     const Vec3 last = point_at<TRIANG1D>(self, number - 1), first = point_at(other, 0);
     if (!(g_vec3_sqrdist(last, first) < 1e-10)) {
@@ -65,7 +66,8 @@ extern "C" void *triang2d_merge(const TRIANG2D *other)
 {
     ZL_RECEIVER(TRIANG2D);
     if (!other) return self.fail("triang2d_merge: merge instance missing");
-    if (!has_sound_corners(other) || !has_sound_neighbours(other)) return self.done(nullptr);
+    if (!has_places(points_of(other)) || !has_sound_corners(other) || !has_sound_neighbours(other))
+        return self.done(nullptr);
     const int points = self->number_of_points, more_points = other->number_of_points;
     const int elements = self->number_of_elements, more_elements = other->number_of_elements;
     if (!points && !elements)
@@ -145,7 +147,8 @@ extern "C" void *triang2d_sort_points_send()
 {
     ZL_RECEIVER(TRIANG2D);
     if (!self->number_of_points || !self->number_of_elements) return self.done();
-    if (!has_sound_corners<TRIANG2D>(self) || !own_arrays<TRIANG2D>(self))
+    if (!has_places(points_of<TRIANG2D>(self)) || !has_sound_corners<TRIANG2D>(self) ||
+        !own_arrays<TRIANG2D>(self))
         return self.done(nullptr);
     std::vector<int> place(self->number_of_points, -1);
     for (int e = 0; e < self->number_of_elements; e++)

@@ -36,6 +36,7 @@ void map_points(TRIANG1D *t, const MATRIX44 m)
 // All that moves a whole object comes through here.
 template <class Triang> bool transform(Triang *t, const MATRIX44 m)
 {
+    if (!has_places(points_of(t))) return false;
     if constexpr (!std::is_same_v<Triang, TRIANG1D>)
         if (!has_coordinates(t) || !own_arrays(t)) return false;
     if (t->number_of_points) {

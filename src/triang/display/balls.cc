@@ -45,6 +45,7 @@ void *draw_balls(double radius, const char *no_device)
     GRAPHICDEVICE *device = graphic_device();
     if (!device) return self.fail(no_device);
     check_loan(self);
+    if (!has_places(self)) return self.done(nullptr);
     WithoutDepthCue without_depth_cue(device);
     for (int i = 0; i < self->number_of_points; i++) {
         const Vec3 centre = point_at<TRIANG1D>(self, i);

@@ -183,11 +183,6 @@ MovingFrame first_frame(const Vec3 &point, const Vec3 &next)
     return frame;
 }
 
-bool has_coordinates(const TRIANG1D *line)
-{
-    return (line->x && line->y) || error("missing coordinates x or y");
-}
-
 std::vector<Vec3> points_along(const TRIANG1D *line)
 {
     std::vector<Vec3> points(line->number_of_points);
@@ -226,7 +221,7 @@ extern "C" void *triang1d_pipe(pipe::Profile top, pipe::Profile shape, pipe::Pro
     if (!self) return self.fail("pipe : can't manage classes");
     if (n < 2) return self.fail("pipe : diskret. < 2");
     n = std::min(n, most_sides);
-    if (self->number_of_points < 2 || !has_coordinates(self)) return self.done(nullptr);
+    if (self->number_of_points < 2 || !triang::has_places(self)) return self.done(nullptr);
     GRAPHICDEVICE *device = graphic_device();
     if (!device) return self.done(nullptr);
     std::vector<Vec3> points = points_along(self);
@@ -252,7 +247,7 @@ extern "C" void *triang1d_display()
     Self<TRIANG1D> self(on_instance);
     if (!self) return self.fail("pipe : can't manage classes");
     if (self->number_of_points < 2) return self.done();
-    if (!has_coordinates(self)) return self.done(nullptr);
+    if (!triang::has_places(self)) return self.done(nullptr);
     const GRAPHICDEVICE *device = graphic_device();
     if (!device) return self.done(nullptr);
     if (device->grid_patch == G_GRID) {
@@ -283,7 +278,7 @@ ZL_METHOD(Triang1d, "display", triang1d_display, METHOD_UPDATES);
 extern "C" void *triang1d_tube_disp()
 {
     ZL_RECEIVER(TRIANG1D);
-    if (self->number_of_points && !has_coordinates(self)) return self.done(nullptr);
+    if (self->number_of_points && !triang::has_places(self)) return self.done(nullptr);
     static double radius = 1; // in hundredths
     static int tube_sides = 5;
     show_panel(triang1d_tube_disp, [] {

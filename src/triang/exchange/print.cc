@@ -126,6 +126,7 @@ void tr3d_print(const TRIANG3D *mesh, int e)
 extern "C" void *triang1d_show_send()
 {
     ZL_RECEIVER(TRIANG1D);
+    if (!has_places(self)) return self.done(nullptr);
     printf("\n\n# TRIANG1D\n#points = %d\n#maxpoints = %d\n\n", self->number_of_points,
            self->max_number_of_points);
     printf("#     x            y            z\n");
@@ -141,6 +142,7 @@ ZL_METHOD(Triang1d, "show-send", triang1d_show_send, changes);
 extern "C" void *triang2d_show_send()
 {
     ZL_RECEIVER(TRIANG2D);
+    if (!has_places(points_of<TRIANG2D>(self))) return self.done(nullptr);
     printf("\n\nTRIANG2D\n#points      = %d\n#maxpoints   = %d\n", self->number_of_points,
            self->max_number_of_points);
     printf("#elements    = %d\n#maxelements = %d\n\n\n", self->number_of_elements,

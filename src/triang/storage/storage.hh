@@ -95,6 +95,12 @@ void free_points(TRIANG1D *t);
 // `to` must have the room. It becomes planar when `from` is, and gets a z when `from` has one.
 bool copy_points(const TRIANG1D *from, TRIANG1D *to);
 
+// Points without places are reported. A planar object has no z.
+inline bool has_places(const TRIANG1D *t, Place where = Place::here())
+{
+    return !t->number_of_points || (t->x && t->y) || error("missing coordinates x or y", where);
+}
+
 // ---- elements
 
 template <class Mesh> constexpr int corner_count = sizeof(*Mesh::vertex) / sizeof(int);

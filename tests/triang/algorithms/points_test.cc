@@ -7,6 +7,7 @@
 #include "printed.hh"
 #include "triang/mesh.hh"
 #include "triang/storage/triang_point.hh"
+#include "zolpa/math.h"
 
 using namespace zl;
 using namespace zl::test;
@@ -208,4 +209,22 @@ TEST(Normals, AreDrawnInRed)
     EXPECT_EQ(reported([&] { EXPECT_FALSE(send(square, "draw-normals-disp")); }),
               "Z-Component must be different from NIL");
     send(square, "delete");
+}
+
+TEST(Points, WithoutPlacesAreReported)
+{
+    for (CLASS *isa : {Triang1d, Triang2d, Triang3d}) {
+        TRIANG1D *mesh = send(isa, "new-instance", "mesh");
+        mesh->number_of_points = 5;
+        MATRIX44 m;
+        g_matrix44_set_identity(m);
+        const std::pair<const char *, std::function<bool()>> messages[] = {
+            {"hardcopy", [&] { return bool(send(mesh, "hardcopy")); }},
+            {"matrix-mult", [&] { return bool(send(mesh, "matrix-mult", m)); }},
+            {"show-send", [&] { return bool(send(mesh, "show-send")); }}};
+        for (const auto &[name, is_answered] : messages)
+            EXPECT_NE(reported([&] { EXPECT_FALSE(is_answered()); }), "") << isa->name << name;
+        mesh->number_of_points = 0;
+        send(mesh, "delete");
+    }
 }
