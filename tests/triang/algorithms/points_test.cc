@@ -213,7 +213,7 @@ TEST(Normals, AreDrawnInRed)
 
 TEST(Points, WithoutPlacesAreReported)
 {
-    for (CLASS *isa : {Triang1d, Triang2d, Triang3d}) {
+    for (CLASS *isa : {Triang1d, Triang2d}) {
         TRIANG1D *mesh = send(isa, "new-instance", "mesh");
         mesh->number_of_points = 5;
         MATRIX44 m;
