@@ -68,6 +68,7 @@ GRAPHICDEVICE own;            // and a copy of its record with its own operation
 
 constexpr int deepest_call = 64;
 int call_depth;
+bool too_deep; // ends the whole replay: lists that call themselves twice would never come to an end
 
 // ---- recording
 
@@ -298,11 +299,13 @@ int g_dlist_call_list(int number)
         return error("g_dlist_call_list: Error");
     if (call_depth > deepest_call) {
         fprintf(stderr, "g_dlist_call_list: Recursion overflow.");
+        too_deep = true;
         return 1;
     }
     call_depth++;
-    for (const Call &call : list->calls) std::visit(Replay{dev}, call);
-    call_depth--;
+    for (const Call &call : list->calls)
+        if (!too_deep) std::visit(Replay{dev}, call);
+    if (--call_depth == 0) too_deep = false;
     return 1;
 }
 

@@ -22,21 +22,25 @@ constexpr int write_only = 2;
 
 // ---- what an operation does on a device that has nothing better
 
-GRAPHICDEVICE *current()
+// Lets the standard device do it. Without one the answer is 0.
+template <class... Parameters>
+int call(int (*GRAPHICDEVICE::*operation)(Parameters...),
+         const std::type_identity_t<Parameters> &...arguments)
 {
-    return standard_graphic_device;
+    GRAPHICDEVICE *dev = standard_graphic_device;
+    return dev ? (dev->*operation)(arguments...) : 0;
 }
 
 int def_point(const VEC3 p)
 {
-    return current()->text(p, ".");
+    return call(&GRAPHICDEVICE::text, p, ".");
 }
 
 // The device may change the colour that it is given.
 int set_color(int type, const VEC3 rgb)
 {
     VEC3 copy = {rgb[0], rgb[1], rgb[2]};
-    return current()->attribute(G_MODE_SET, type, copy);
+    return call(&GRAPHICDEVICE::attribute, G_MODE_SET, type, copy);
 }
 
 int def_line_color(const VEC3 rgb)
@@ -50,19 +54,19 @@ int def_point_color(const VEC3 rgb)
 
 int def_begin_patchn()
 {
-    return current()->begin_patch();
+    return call(&GRAPHICDEVICE::begin_patch);
 }
 int def_end_patchn()
 {
-    return current()->end_patch();
+    return call(&GRAPHICDEVICE::end_patch);
 }
 int def_begin_patchn_direct()
 {
-    return current()->begin_patch_direct();
+    return call(&GRAPHICDEVICE::begin_patch_direct);
 }
 int def_end_patchn_direct()
 {
-    return current()->end_patch_direct();
+    return call(&GRAPHICDEVICE::end_patch_direct);
 }
 
 void fill_with_defaults(GRAPHICDEVICE *dev)

@@ -6,6 +6,7 @@
 
 #include "devices/common/x_display.hh"
 #include "zolpa/devices/picking.h"
+#include "zolpa/devices/vislist.h"
 
 namespace
 {
@@ -58,6 +59,22 @@ bool wait_for_event(Display *display, Window window, XEvent &event, int &code)
     return true;
 }
 
+// Whatever else the user pressed meanwhile did nothing that he could see. He would not expect it to
+// happen later.
+void drop_input_elsewhere(Window window)
+{
+    auto is_elsewhere = [](Display *, XEvent *event, XPointer picked) -> Bool {
+        const bool is_input = event->type == KeyPress || event->type == ButtonPress ||
+                              event->type == ButtonRelease || event->type == MotionNotify;
+        return is_input && event->xany.window != *reinterpret_cast<Window *>(picked);
+    };
+    XEvent event;
+    for (const VisListEntry *entry = vislist_x11; entry; entry = entry->next)
+        while (!zl::is_lost(entry->display) && XCheckIfEvent(entry->display, &event, is_elsewhere,
+                                                             reinterpret_cast<XPointer>(&window))) {
+        }
+}
+
 // Users end their picks with the right button.
 int *give_up(double *x, double *y, int *code)
 {
@@ -81,6 +98,7 @@ int *zl::wait_for_pick(Display *display, Window window, double *x, double *y, in
     XSelectInput(display, window, own_mask | picks);
     if (!wait_for_event(display, window, event, *code)) return give_up(x, y, code);
     XSelectInput(display, window, own_mask);
+    drop_input_elsewhere(window);
 
     // The user may have changed the window's size meanwhile.
     if (!XGetWindowAttributes(display, window, &attributes)) return give_up(x, y, code);

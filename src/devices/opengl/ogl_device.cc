@@ -136,7 +136,7 @@ extern "C" void *graphicogl_new_instance(const char *name)
     auto *info = new OGL_INFO();
     dev->dev_info = info;
     set_defaults(*info);
-    if (!open_windows(*info, name)) {
+    if (!open_windows(*info, dev->name)) {
         send(dev, "delete");
         return_context();
         return self.done(nullptr);

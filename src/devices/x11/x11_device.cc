@@ -91,7 +91,7 @@ extern "C" void *graphicx11_new_instance(const char *name)
 
     X11_INFO *previous = current_info_x11;
     current_info_x11 = info;
-    bool opened = open_window(*info, name);
+    bool opened = open_window(*info, dev->name);
     current_info_x11 = previous;
     if (!opened) {
         send(dev, "delete");

@@ -183,12 +183,15 @@ int g_del_bnd_descrition(int id)
     return 1;
 }
 
-/// Lets the user pick a run of boundary edges, and gives them `value`, or for 1 the value of
-/// `g_gridedit_border`. A value that is a multiple of 65536, or lies above -65536, replaces only
-/// that part of the old ones. `button` is the one that sends this, or NULL.
+/// Lets the user pick a run of boundary edges, and gives them `value`: for 0 the one that is chosen
+/// on `g_set_bnd_button`, for 1 that of `g_gridedit_border`. A value that is a multiple of 65536, or
+/// lies above -65536, replaces only that part of the old ones. `button` is the one that sends this,
+/// or NULL.
 extern "C" void *triang2d_change_bnd_prop(int value, const void * /* button */)
 {
     ZL_RECEIVER(TRIANG2D);
+    // Scenes pass the message on without its arguments.
+    if (value == 0 && g_set_bnd_button) send(g_set_bnd_button, "get-value", &value);
     if (value == 1) value = g_gridedit_border;
     if (value >= 0) return self.fail("change-bnd-prop : boundary values are negative");
     TRIANG2D *mesh = self;

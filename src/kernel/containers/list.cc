@@ -2,7 +2,9 @@
 #include "zolpa/kernel/list.h"
 
 #include <cstring>
+#include <unordered_set>
 #include <utility>
+#include <vector>
 
 #include "kernel/objects/class.hh"
 #include "kernel/objects/class_tree.hh"
@@ -432,10 +434,18 @@ ZL_METHOD(G_List, "contains", g_list_contains, METHOD_UPDATES);
 namespace
 {
 
-// A list whose element type says otherwise holds texts or records, which have no reference count.
-bool holds_objects(const G_LIST *list)
+// The entries that are objects. The others are texts or records, which have no reference count. The
+// type of the list tells which it has; without one each entry may be either, and the objects are
+// found among the instances of all classes.
+std::unordered_set<const void *> objects_in(const G_LIST *list)
 {
-    return !list->type || strcmp(list->type, "INSTANCE *") == 0;
+    std::unordered_set<const void *> all, objects;
+    for (const G_LIST_NODE *node = list->head; node; node = node->next) all.insert(node->data);
+    if (list->type) return strcmp(list->type, "INSTANCE *") == 0 ? all : objects;
+    for (const CLASS *isa : class_and_subclasses(Root))
+        for (const INSTANCE *object = isa->first_instance; object; object = object->next)
+            if (all.contains(object)) objects.insert(object);
+    return objects;
 }
 
 // Appends what copy_entry gives for every entry. Stops and answers false when that is NULL, or
@@ -477,13 +487,16 @@ extern "C" void *g_list_softcopy(G_LIST *target)
         if (!target) send(copy, "delete");
         return self.done(nullptr);
     }
-    if (holds_objects(self))
-        for_each(copy, [](void *entry) { static_cast<INSTANCE *>(entry)->refcount++; });
+    const auto objects = objects_in(self);
+    for_each(copy, [&](void *entry) {
+        if (objects.contains(entry)) static_cast<INSTANCE *>(entry)->refcount++;
+    });
     return self.done(copy);
 }
 ZL_METHOD(G_List, "softcopy", g_list_softcopy, METHOD_UPDATES);
 
-/// Returns a new list with deep copies of all objects. The caller owns both.
+/// Returns a new list with deep copies of all objects. The caller owns both. Texts and records
+/// can't be copied: in a list without a type they are shared, and one of such a type is refused.
 extern "C" void *g_list_hardcopy()
 {
     ZL_RECEIVER(G_LIST);
@@ -491,13 +504,18 @@ extern "C" void *g_list_hardcopy()
     if (!entered) return self.done(nullptr);
     G_LIST *copy = send(self->isa, "new-instance", copy_name("H:", self->name).c_str());
     if (!copy) return self.fail("g_list_hardcopy: error copying instance");
-    auto copy_entry = [copyable = holds_objects(self)](void *entry) -> void * {
-        void *twin = copyable ? send(entry, "hardcopy") : nullptr;
-        if (!twin) error("g_list_hardcopy: error copying node instance");
+    const auto objects = objects_in(self);
+    std::vector<const void *> twins;
+    auto copy_entry = [&](void *entry) -> void * {
+        const bool is_object = objects.contains(entry);
+        if (!is_object && !self->type) return entry;
+        void *twin = is_object ? send(entry, "hardcopy") : nullptr;
+        if (!twin) return error("g_list_hardcopy: error copying node instance");
+        twins.push_back(twin);
         return twin;
     };
     if (!copy_entries(self, copy, "g_list_hardcopy: error copying node", copy_entry)) {
-        for_each(copy, [](void *entry) { send(entry, "delete"); });
+        for (const void *twin : twins) send(twin, "delete");
         send(copy, "delete");
         return self.done(nullptr);
     }

@@ -82,10 +82,10 @@ INSTANCE *zl::find_instance(const CLASS *isa, const char *name)
 
 G_LIST *get_method_list(const CLASS *isa)
 {
+    G_LIST *list = send(G_List, "new-instance", isa->name); // the first message links the methods
     std::vector<const METHOD *> methods = own_methods(isa);
     std::ranges::sort(
         methods, [](const METHOD *a, const METHOD *b) { return strcmp(a->name, b->name) < 0; });
-    G_LIST *list = send(G_List, "new-instance", isa->name);
     if (list)
         for (const METHOD *method : methods) g_list_add_tail(list, method->name);
     return list;

@@ -68,12 +68,14 @@ TEST(DisplayList, CallsOfListsWithinListsEnd)
     RecordingDevice device;
     int list = device->begin_list(0);
     draw_triangle(device);
-    device->call_list(list);
+    for (int i = 0; i < 2; i++) device->call_list(list);
     device->end_list();
-    testing::internal::CaptureStderr();
-    EXPECT_EQ(device->call_list(list), 1);
-    EXPECT_EQ(testing::internal::GetCapturedStderr(), "g_dlist_call_list: Recursion overflow.");
-    EXPECT_EQ(device.patches.size(), 65u);
+    for (size_t round : {1, 2}) {
+        testing::internal::CaptureStderr();
+        EXPECT_EQ(device->call_list(list), 1);
+        EXPECT_EQ(testing::internal::GetCapturedStderr(), "g_dlist_call_list: Recursion overflow.");
+        EXPECT_EQ(device.patches.size(), 65 * round);
+    }
     device->delete_list(list);
 }
 

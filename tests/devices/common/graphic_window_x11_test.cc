@@ -127,6 +127,14 @@ TEST_P(GraphicWindow, FollowsWhoeverResizesAndMovesIt)
     EXPECT_EQ(on_screen(55, 65), 0x00ff00u);
 }
 
+TEST_P(GraphicWindow, NeedsNoName)
+{
+    GRAPHICDEVICE *nameless = send(isa, "new-instance", nullptr);
+    ASSERT_TRUE(nameless);
+    EXPECT_STREQ(nameless->name, "");
+    send(nameless, "delete");
+}
+
 TEST_P(GraphicWindow, FillsTheScreenWithoutAWindowManager)
 {
     auto start = std::chrono::steady_clock::now();

@@ -37,6 +37,12 @@ TEST(StandardDevice, APlainGraphicDeviceDrawsNothingAndIsRefused)
     EXPECT_EQ(send(plain, "set-stddev"), nullptr);
     EXPECT_EQ(standard_graphic_device, nullptr);
     EXPECT_EQ(plain->draw(Vec3(1, 2, 3)), 0);
+    const VEC3 vector = {1, 2, 3};
+    for (auto operation : {plain->point, plain->line_color, plain->point_color})
+        EXPECT_EQ(operation(vector), 0);
+    for (auto operation :
+         {plain->begin_patch3, plain->end_patch3, plain->begin_patch4, plain->end_patch4})
+        EXPECT_EQ(operation(), 0);
     EXPECT_EQ(plain->attribute(G_MODE_ASK, G_LIGHT_NUMBER, nullptr), 0);
     EXPECT_EQ(plain->patch_vertex_index, nullptr);
     double x, y;

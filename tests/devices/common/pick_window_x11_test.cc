@@ -104,6 +104,21 @@ TEST_F(PickWindow, KeysGiveTheirCharacter)
     EXPECT_EQ(pick("mousemove 150 150 key shift a").code, 'a');
 }
 
+TEST_F(PickWindow, ClicksInOtherWindowsAreNotLeftForLater)
+{
+    Window other =
+        XCreateSimpleWindow(display, DefaultRootWindow(display), 400, 100, 100, 100, 0, 0, 0);
+    constexpr long clicks = ButtonPressMask | ButtonReleaseMask | KeyPressMask;
+    XSelectInput(display, other, clicks);
+    XMapWindow(display, other);
+    EXPECT_EQ(pick("mousemove 450 150 click 1 key a mousemove 200 150 mousedown 1").code,
+              G_PICK_LEFT);
+    XEvent event;
+    EXPECT_FALSE(XCheckWindowEvent(display, other, clicks, &event));
+    EXPECT_EQ(pick("mouseup 1").code, G_PICK_LEFT_UP);
+    XDestroyWindow(display, other);
+}
+
 TEST_F(PickWindow, TheWindowKeepsTheEventsThatItHad)
 {
     pick("mousemove 150 150 click 1");

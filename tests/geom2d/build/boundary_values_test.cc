@@ -3,6 +3,7 @@
 #include "geom2d/surfaces.hh"
 #include "printed.hh"
 #include "zolpa/devices/picking.h"
+#include "zolpa/scene/scene.h"
 
 using namespace zl;
 using namespace zl::test;
@@ -74,6 +75,18 @@ TEST_F(BoundaryValues, ARunGoesCounterClockwiseAndEachPartOfAValueIsSetApart)
     EXPECT_TRUE(g_del_bnd_descrition(-3));
     EXPECT_NE(reported([] { g_del_bnd_descrition(-3); }), "");
     EXPECT_EQ(g_set_bnd_button->count, 3);
+}
+
+TEST_F(BoundaryValues, TheButtonWorksOnTheMeshOfAScene)
+{
+    SCENE *scene = send(Scene, "new-instance", "scene");
+    send(scene, "set-object", square);
+    set(-4, bottom, bottom);
+    send(g_set_bnd_button, "set-value", -1);
+    device.picks = {bottom, bottom, {0, 0, G_PICK_MIDDLE}};
+    EXPECT_TRUE(send(scene, "change-bnd-prop", -1, g_set_bnd_button));
+    send(scene, "delete");
+    EXPECT_EQ(values()[0], -1);
 }
 
 TEST_F(BoundaryValues, MarkedEdgesMoveOntoACircle)

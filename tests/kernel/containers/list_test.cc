@@ -237,6 +237,20 @@ TEST(ListCopies, TextsHaveNoReferenceCount)
     EXPECT_FALSE(send(texts, "hardcopy"));
     send(copy, "delete");
     send(texts, "delete");
+
+    // Without a type, objects may stand beside them.
+    INSTANCE *object = send(Root, "new-instance", "object");
+    G_LIST *both = send(G_List, "new-instance", "both");
+    for (void *entry : std::initializer_list<void *>{text, object}) g_list_add_tail(both, entry);
+    copy = send(both, "softcopy", nullptr);
+    EXPECT_EQ(object->refcount, 1);
+    G_LIST *hard = send(both, "hardcopy");
+    EXPECT_EQ(g_list_first(hard), text);
+    auto *twin = static_cast<INSTANCE *>(g_list_next(hard));
+    EXPECT_STREQ(twin->name, "H: object");
+    EXPECT_EQ(std::string(text, sizeof text), before);
+    for (INSTANCE *each : {twin, object, object}) send(each, "delete");
+    for (G_LIST *list : {hard, copy, both}) send(list, "delete");
 }
 
 } // namespace

@@ -57,6 +57,10 @@ static void *counter_mirror(void)
 int main(void)
 {
     int value = 0;
+    G_LIST *methods = get_method_list(G_List); /* the first call to the library */
+    CHECK(g_list_count_entries(methods) > 10);
+    ZOLPA(methods, "delete")();
+
     CLASS *Counter = ZOLPA(Root, "new-class")("Counter", (int)sizeof(COUNTER));
     CHECK(ZOLPA(Counter, "add-method")("add", counter_add));
     CHECK(ZOLPA(Counter, "add-method")("value -o", counter_value));
