@@ -1,5 +1,7 @@
 // The search for module files, what is learnt from each, and the registration of their projects.
 #include <filesystem>
+#include <grp.h>
+#include <pwd.h>
 #include <sstream>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -152,11 +154,21 @@ bool name_matches(std::string_view name)
            (!name.ends_with(".pure") || getenv("PURE_PROG_NAME"));
 }
 
+// Many systems give each user a group of his own, which may then write all that he makes.
+bool has_only_the_user(gid_t id)
+{
+    const passwd *user = getpwuid(geteuid());
+    if (!user || user->pw_gid != id) return false;
+    const group *own = getgrgid(id);
+    return own && strcmp(own->gr_name, user->pw_name) == 0 && !*own->gr_mem;
+}
+
 bool is_protected(const fs::path &path)
 {
     struct stat status;
     return stat(path.c_str(), &status) == 0 && (status.st_uid == geteuid() || status.st_uid == 0) &&
-           !(status.st_mode & (S_IWGRP | S_IWOTH));
+           !(status.st_mode & S_IWOTH) &&
+           (!(status.st_mode & S_IWGRP) || has_only_the_user(status.st_gid));
 }
 
 // Whether nobody but the user and root can have put the code there. A link has two folders.

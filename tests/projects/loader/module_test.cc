@@ -129,7 +129,7 @@ TEST_F(Modules, TheSearchTakesTheNewestAndPassesOverWhatOthersCanWrite)
     probe("zlmnew.so", "tool", "-DPROJECT_NAME='\"new\"' -DVERSION=2");
     probe(".hidden.gso", "hidden", "-DPROJECT_NAME='\"hidden\"'");
     const std::string open = probe("open.gso.1", "open", "-DPROJECT_NAME='\"open\"'");
-    chmod(open.c_str(), 0775);
+    chmod(open.c_str(), 0757);
     EXPECT_NE(printed(2, g_rescan_libs).find(open + " passed over"), std::string::npos);
     EXPECT_TRUE(project_named("new"));
     for (const char *name : {"old", "hidden", "open"}) EXPECT_FALSE(project_named(name)) << name;
@@ -141,6 +141,19 @@ TEST_F(Modules, TheSearchTakesTheNewestAndPassesOverWhatOthersCanWrite)
     chmod(folder.c_str(), 0755);
     g_rescan_libs();
     EXPECT_TRUE(project_named("open"));
+}
+
+TEST_F(Modules, AGroupMayWriteThemWhenItHasOnlyTheUser)
+{
+    if (geteuid() != 0) GTEST_SKIP() << "only root can give a file to another group";
+    const std::string shared = probe("shared.gso", "shared", "-DPROJECT_NAME='\"shared\"'");
+    chmod(shared.c_str(), 0775);
+    EXPECT_EQ(chown(shared.c_str(), -1, 1), 0);
+    printed(2, g_rescan_libs);
+    EXPECT_FALSE(project_named("shared"));
+    EXPECT_EQ(chown(shared.c_str(), -1, 0), 0);
+    g_rescan_libs();
+    EXPECT_TRUE(project_named("shared"));
 }
 
 TEST_F(Modules, DependenciesComeAndGoWithAModuleAndFailuresLeaveNothingOpen)
