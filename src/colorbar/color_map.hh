@@ -60,4 +60,10 @@ private:
     Vec3 low, rise;
 };
 
+// The distance of isolines in values, for displays that take the bar's line distance as such. Until
+// somebody sets it, it is a fraction of the range, so that any function gets as many lines.
+double isoline_distance(const COLORBAR *bar);
+// What such a distance, and an offset beside it, is counted in: 1, or the range.
+double isoline_unit(const COLORBAR *bar);
+
 } // namespace zl

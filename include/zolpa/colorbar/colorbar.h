@@ -138,7 +138,8 @@ typedef struct CBM_DESCR CBM_DESCR;
     VEC3 box_color;                                                                                \
     VEC3 text_color;                                                                               \
     double line_start;    /* isolines stand at (i + line_start) * line_distance above min */       \
-    double line_distance; /* in values; in ranges for an Fe2d and the g_get_..._line functions */  \
+    double line_distance; /* in values; in ranges for finite elements, for the                     \
+                           * g_get_..._line functions, and for all until somebody sets it */       \
     int value_count;      /* distinguished values: see g_colorbar_value_alloc */                   \
     double *values;                                                                                \
     CB_VALUE *value_entries;                                                                       \

@@ -1,6 +1,8 @@
 // What the files of the class Colorbar and of its modules share.
 #pragma once
 
+#include <cmath>
+
 #include "kernel/objects/class.hh"
 #include "zolpa/colorbar/module.h"
 
@@ -26,6 +28,9 @@ inline void module_rgba(COLORBARMODULE *mapping, const CBM_DESCR &descr, double 
     if (descr.get_color) descr.get_color(mapping, at, rgba);
     if (descr.get_opacity) descr.get_opacity(mapping, at, rgba + 3);
 }
+
+// With which a bar begins.
+inline const double first_line_distance = std::exp(-2.0);
 
 // Copies the numbers, colours and formats that describe a bar, but for line_start.
 void copy_settings(const COLORBAR *from, COLORBAR *to);

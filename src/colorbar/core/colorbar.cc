@@ -53,7 +53,7 @@ void set_defaults(COLORBAR *bar)
                           bar->line_color})
         Vec3(1, 1, 1).copy_to(color);
     bar->line_start = 0.1;
-    bar->line_distance = std::exp(-2.0);
+    bar->line_distance = first_line_distance;
     bar->line_editing = 1;
     bar->hsv_range = 0.7;
 }

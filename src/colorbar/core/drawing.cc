@@ -116,7 +116,8 @@ void Drawing::label(Spot spot, const double *color, const std::string &text) con
 void Drawing::lines() const
 {
     constexpr double most_lines = 1000;
-    const double gap = std::max(0.001, bar->line_distance) / std::max(1e-10, range());
+    const double gap =
+        std::max(0.001, bar->line_distance) * isoline_unit(bar) / std::max(1e-10, range());
     double first = 0, end = (bar->superarea + 1) / gap - bar->line_start;
     if (bar->line_start * gap <= -bar->subarea) {
         const double before = std::trunc(-bar->subarea / gap - bar->line_start);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdio>
 
+#include "colorbar/color_map.hh"
 #include "colorbar/core/bar.hh"
 
 using namespace zl;
@@ -195,6 +196,17 @@ int g_get_rgba_for_index(const COLORBAR *bar, int index, int use_value, double r
 }
 
 // ---- isolines
+
+double zl::isoline_unit(const COLORBAR *bar)
+{
+    const bool is_chosen = std::abs(bar->line_distance - first_line_distance) > 1e-9;
+    return is_chosen ? 1 : bar->max - bar->min;
+}
+
+double zl::isoline_distance(const COLORBAR *bar)
+{
+    return bar->line_distance * isoline_unit(bar);
+}
 
 int g_get_colorbar_line_value(const COLORBAR *bar, int index, double *value)
 {

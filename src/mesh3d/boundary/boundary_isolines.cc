@@ -37,7 +37,7 @@ class FacePainter
 public:
     FacePainter(Frame &frame, const Settings &settings, bool select, double distance_factor = 1)
         : painter(frame, settings.modulate_mode),
-          levels(frame.colorbar->line_distance * distance_factor), offset(settings.offset),
+          levels(isoline_distance(frame.colorbar) * distance_factor), offset(settings.offset),
           select(select), is_wire(frame.is_wire())
     {
     }

@@ -30,7 +30,7 @@ public:
         : frame(frame), dev(frame.dev), bar(frame.colorbar), select(select),
           was_lit(frame.keep<int>(G_LIGHT_MODEL)), rim_color(frame.keep_line_color()),
           painter(frame, modulate_mode, &hp), function(frame.function),
-          levels(bar->line_distance, bar->line_start, most_lines + 1)
+          levels(isoline_distance(bar), bar->line_start * isoline_unit(bar), most_lines + 1)
     {
         // "clip" draws the boundary of a Mesh3d between the polygons, and that needs the light.
         if (dev->grid_patch == G_PATCH) set(dev, G_LIGHT_MODEL, was_lit);
@@ -97,7 +97,7 @@ private:
     void draw_isolines(Corners corners, const double *values) const
     {
         const auto [low, high] = std::ranges::minmax(std::span(values, corners.size()));
-        if (high - low > most_lines * std::abs(bar->line_distance)) return;
+        if (high - low > most_lines * std::abs(isoline_distance(bar))) return;
         for_each_isoline(corners, values, levels, [&](const Segment &segment) {
             if (has_lines_at(bar, segment.level))
                 painter.line(segment.from, segment.to, painter.colors(segment.level));

@@ -36,7 +36,7 @@ class ParallelPlanes
 public:
     explicit ParallelPlanes(MeshFrame<GENMESH3D> &frame)
         : frame(frame), bar(frame.colorbar), painter(frame, in_texture_mode(frame)),
-          levels(EvenLevels(bar->line_distance, 0, 100).with_lowest())
+          levels(EvenLevels(isoline_distance(bar), 0, 100).with_lowest())
     {
         if (frame.context.dat_set) mask.emplace(frame.context.dat_set);
     }

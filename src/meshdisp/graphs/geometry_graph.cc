@@ -56,7 +56,7 @@ extern "C" void *genmesh2d_geometry_graph_disp()
     frame.show_with_lens(panel);
     const bool lens = frame.has_lens();
     const ValuePainter painter(frame, settings.modulate_mode);
-    const EvenLevels levels(frame.colorbar->line_distance * (lens ? exp(-lens_factor) : 1));
+    const EvenLevels levels(isoline_distance(frame.colorbar) * (lens ? exp(-lens_factor) : 1));
     frame.walk<MESH_COLORS>(
         lens ? hm2_coord_color_lens_projection : hm2_coord_color_simpl_projection,
         lens ? hm2_geom_lens_test_if_proceed : hm2_geom_simpl_test_if_proceed,
@@ -78,7 +78,7 @@ extern "C" void *mesh2d_geometry_graph_disp()
     if (!frame.use_colorbar("geometry-graph-disp")) return frame.fail();
     frame.show(panel);
     const ValuePainter painter(frame, settings.modulate_mode);
-    const EvenLevels levels(frame.colorbar->line_distance);
+    const EvenLevels levels(isoline_distance(frame.colorbar));
     for_each_element(frame.mesh, FILL_COORD, [&](HELEMENT2D *element) {
         VEC3 corners[MESH3D_MAX_VERTEX];
         settings.draw(painter, corners_of(element, corners), levels);

@@ -22,7 +22,7 @@ class Isolines
 public:
     Isolines(Frame &frame, const GENMESH_FDATA *f_data, bool select, double height)
         : function(f_data), painter(frame, modulate_mode, &hp), bar(*frame.colorbar),
-          even(EvenLevels(bar.line_distance, 0, 100).with_lowest()), select(select),
+          even(EvenLevels(isoline_distance(&bar), 0, 100).with_lowest()), select(select),
           is_wire(frame.is_wire()), height(height), boundary_color(frame.keep_line_color())
     {
     }

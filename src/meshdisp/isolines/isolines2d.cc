@@ -35,7 +35,7 @@ struct Settings {
 
     EvenLevels levels(const GenMeshFrame &frame) const
     {
-        return EvenLevels(frame.colorbar->line_distance *
+        return EvenLevels(isoline_distance(frame.colorbar) *
                           (frame.has_lens() ? exp(-lens_factor) : 1));
     }
 
