@@ -50,6 +50,9 @@ bool wait_for_event(Display *display, Window window, XEvent &event, int &code)
     do {
         while (!XCheckIfEvent(display, &event, may_end_pick, reinterpret_cast<XPointer>(&window))) {
             if (zl::is_lost(display)) return false;
+            const int queued = XQLength(display); // the pick may come meanwhile
+            if (zl::serve_while_picking && zl::serve_while_picking()) continue;
+            if (XQLength(display) != queued) continue;
             pollfd connection = {ConnectionNumber(display), POLLIN, 0};
             poll(&connection, 1, -1);
         }
@@ -85,6 +88,8 @@ int *give_up(double *x, double *y, int *code)
 }
 
 } // namespace
+
+bool (*zl::serve_while_picking)();
 
 int *zl::wait_for_pick(Display *display, Window window, double *x, double *y, int *code)
 {

@@ -11,4 +11,8 @@ namespace zl
 // outside the window. The devices' "get-pick-pos" call it.
 int *wait_for_pick(Display *display, Window window, double *x, double *y, int *code);
 
+// Called whenever an event has come that is no pick. The control window is drawn then where it was
+// uncovered, since it may tell the user what to do. Answers whether there was anything to do.
+extern bool (*serve_while_picking)();
+
 } // namespace zl

@@ -268,7 +268,8 @@ int zl::measure_place(Display *display, int screen, const char *wish, const char
     int gravity;
     int given = XWMGeometry(display, screen, wish, standard, border_width, &hints, &place.x,
                             &place.y, &place.width, &place.height, &gravity);
-    if (given & (XValue | YValue)) hints.flags |= USPosition;
+    // Without a word the window manager would put one window over the other.
+    hints.flags |= given & (XValue | YValue) ? USPosition : PPosition;
     if (given & (WidthValue | HeightValue)) hints.flags |= USSize;
     return gravity;
 }

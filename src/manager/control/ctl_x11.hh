@@ -142,7 +142,11 @@ void receive_paste(CTL_INFO_X11 &info, const XSelectionEvent &answer);
 bool next_pasted_character(CTL_INFO_X11 &info, CTL_EVENT *event);
 void offer_copy(const CTL_INFO_X11 &info, const XSelectionRequestEvent &request);
 
-// ctl_x11_events.cc: waits until an X server sends something, but not beyond the given time, and
+// ctl_x11_events.cc: draws the window where it was uncovered, while nobody takes its events. Answers
+// false when there is nothing to draw.
+bool stay_drawn();
+
+// Waits until an X server sends something, but not beyond the given time, and
 // not at all once the window's own server is lost.
 using Clock = std::chrono::steady_clock;
 void await_input(const CTL_INFO_X11 &info, Clock::time_point latest = Clock::time_point::max());

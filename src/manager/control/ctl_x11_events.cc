@@ -11,6 +11,7 @@
 
 #include "devices/common/x_display.hh"
 #include "manager/control/ctl_x11.hh"
+#include "manager/standard.hh"
 
 using namespace zl::ctl_x11;
 
@@ -331,6 +332,15 @@ bool translate(CTL_INFO_X11 &info, XEvent &input, CTL_EVENT *event)
 }
 
 } // namespace
+
+bool zl::ctl_x11::stay_drawn()
+{
+    CTL_INFO_X11 *info = window_info();
+    CTL_EVENT event = {};
+    if (!info || !standard_manager || !collect_changes(*info, &event)) return false;
+    g_manager_dispatch_event(standard_manager, &event);
+    return true;
+}
 
 void zl::ctl_x11::await_input(const CTL_INFO_X11 &info, Clock::time_point latest)
 {

@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <memory>
 
+#include "devices/common/pick_window.hh"
 #include "devices/common/x_display.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/system/text.hh"
@@ -70,7 +71,7 @@ void read_tile_size(Display *display, const char *name)
 // Where the user wants the window. Old settings count its size in tiles.
 WindowPlace choose_place(const CTL_INFO_X11 &info, const char *name, XSizeHints &hints)
 {
-    hints.flags = PMinSize | PResizeInc | PBaseSize | PPosition | PWinGravity;
+    hints.flags = PMinSize | PResizeInc | PBaseSize | PWinGravity;
     hints.min_width = min_tiles_x * g_x11_ctl_x_min_size;
     hints.min_height = min_tiles_y * g_x11_ctl_y_min_size;
     hints.width_inc = hints.height_inc = 1;
@@ -301,6 +302,7 @@ extern "C" void *controlx11_new_instance(const char *name)
     dev->mode = read_write;
     fill_operations(dev);
     when_display_is_lost(go_on_without_window);
+    serve_while_picking = stay_drawn;
 
     // The window is measured with the device's own operations. Those of another device that is the
     // standard one go on working on its own window.

@@ -122,12 +122,15 @@ extern "C" void *layer_is_visible()
 }
 ZL_METHOD(Layer, "is-visible", layer_is_visible, 0);
 
-/// Brings the layer into the window, or to the front when it is there.
+/// Brings the layer into the window, or to the front when it is there, and gives it its size back
+/// when it was minimized.
 extern "C" void *layer_show()
 {
     ZL_RECEIVER(LAYER);
     MANAGER *manager = send(Manager, "get-stdmgr");
     if (!manager) return self.done(nullptr);
+    send(self, "make-visible-send");
+    send(self, "restore");
     if (send(self, "is-visible")) {
         send(manager, "pop-layer", self);
         return self.done();
@@ -272,6 +275,7 @@ ZL_METHOD(Layer, "show-all-layers-send", layer_show_all_layers_send, 0);
 extern "C" void *layer_mgr_resized()
 {
     ZL_RECEIVER(LAYER);
+    if (self->below) bring_back(self); // the lowest one fills the window
     if (self->above) send(self->above, "mgr-resized");
     return self.done();
 }

@@ -189,6 +189,18 @@ void zl::place_layer(MANAGER *manager, LAYER *layer)
     send(layer, "set-pref-pos", place[0], place[1]);
 }
 
+void zl::bring_back(LAYER *layer)
+{
+    const Size window = window_size(layer->manager);
+    VEC2 place = {layer->constr_pos[0], layer->constr_pos[1]};
+    if (is_wait_layer(layer))
+        keep_inside(layer, window, place);
+    else
+        keep_within_reach(layer, window.width, window.height, place);
+    if (!std::ranges::equal(place, layer->constr_pos))
+        send(layer, "set-pref-pos", place[0], place[1]);
+}
+
 LAYER *zl::topmost_layer(const MANAGER *manager)
 {
     LAYER *layer = manager->menu;

@@ -35,6 +35,10 @@ private:
 // Gives a layer the place in the window that it asks for.
 void place_layer(MANAGER *manager, LAYER *layer);
 
+// Moves a layer that the user could not reach any more, since the window has become smaller. Of one
+// that waits for him all is seen.
+void bring_back(LAYER *layer);
+
 // A layer is freed although the manager still has it.
 void forget_layer(LAYER *layer);
 

@@ -11,11 +11,6 @@ using namespace zl;
 namespace
 {
 
-void to_manager(const char *message, LAYER *layer)
-{
-    if (standard_manager) send(standard_manager, message, layer);
-}
-
 void open_below(BUTTON *button, LAYER *layer)
 {
     double left, bottom, right, top;
@@ -23,14 +18,14 @@ void open_below(BUTTON *button, LAYER *layer)
     g_get_abs_pos(as_item(button), &left, &bottom, &right, &top, &state);
     send(layer, "set-pref-pos", left, bottom + (bottom - top) + layer->constr_size[1]);
     send(layer, "set-fill-mode", mfNorthWest);
-    to_manager("add-layer", layer);
+    if (standard_manager) send(standard_manager, "add-layer", layer);
     send(button, "layer-list-add", layer);
 }
 
 // A list that is opened again begins empty, and gets the keyboard as at the first time.
 void raise(LAYER *layer, INSTANCE *target)
 {
-    to_manager("pop-layer", layer);
+    send(layer, "show");
     if (!g_has_superclass(target, XList)) return;
     send(target, "remove-list");
     send(target, "activate-input");
@@ -69,7 +64,7 @@ extern "C" void *button_pop_layer_action()
     send(self, "switch-state");
     std::vector<LAYER *> layers;
     for (LAYER_LIST *node = self->layers; node; node = node->next) layers.push_back(node->layer);
-    for (LAYER *layer : layers) to_manager("pop-layer", layer);
+    for (LAYER *layer : layers) send(layer, "show");
     if (!layers.empty()) return self.done();
     INSTANCE *receiver = receiver_of(self);
     if (receiver && self->method) send_stored(receiver, self->method, self);

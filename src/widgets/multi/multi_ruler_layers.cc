@@ -161,6 +161,7 @@ extern "C" void *multiruler_open_value_xlist()
         send(self->value_list, "add-key-to-list", text.c_str(), variable->id);
     }
     send(self->value_list_layer, "show");
+    send(self->value_list, "activate-input");
     return self.done();
 }
 ZL_METHOD(MultiRuler, "open-value-xlist", multiruler_open_value_xlist, 0);

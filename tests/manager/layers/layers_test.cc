@@ -209,6 +209,14 @@ TEST_F(Layers, AreMinimizedAndPutOutOfSight)
     EXPECT_EQ(layer->constr_size[1], 8);
     EXPECT_EQ(layer->constr_pos[1], 13);
 
+    // Who asks for a layer wants to see it.
+    send(layer, "switch-icon", 0);
+    send(layer, "make-invisible-send");
+    send(layer, "show");
+    EXPECT_EQ(order(), "main other layer");
+    EXPECT_EQ(layer->constr_size[1], 8);
+    send(other, "show");
+
     for (LAYER *each : {layer, other, layer}) send(each, "make-invisible-send");
     EXPECT_EQ(order(), "main layer other restore-layers");
     EXPECT_EQ(send(manager, "get-layer", 3.0, 7.0), manager->menu);
@@ -255,6 +263,21 @@ TEST_F(Layers, MayEndAtAnyTime)
         });
     });
     show();
+}
+
+TEST_F(Layers, StayWithinReachWhenTheWindowShrinks)
+{
+    LAYER *panel = add_layer("panel", 1, 14, 5, 8);
+    add_button(panel, "ask");
+    act = [&] { g_msgbox("Question", "Go on?", mbfYes | mbfNo); };
+    control.later([&] { control.click("ask"); });
+    control.later([&] { control.resize(9, 12); });
+    control.later([&] {
+        EXPECT_EQ(panel->constr_pos[1], 12 - 0.3 + 8);
+        control.click("Yes");
+    });
+    show();
+    EXPECT_EQ(order(), "main panel");
 }
 
 TEST_F(Layers, FillTheWindow)

@@ -11,6 +11,7 @@
 #include "manager/control/ctl_x11.hh"
 #include "menus/menu.hh"
 #include "real_user.hh"
+#include "scratch_directory.hh"
 #include "zolpa/kernel/tree_object.h"
 #include "zolpa/widgets/button.h"
 #include "zolpa/widgets/vhdl.h"
@@ -72,6 +73,13 @@ ZL_METHOD(Globe, "compute-send", globe_compute_send, 0);
 namespace
 {
 
+// Everything in it has to be drawn anew.
+void expose_window()
+{
+    const CTL_INFO_X11 &info = *current_ctl_info_x11;
+    XClearArea(info.display, info.window, 0, 0, 0, 0, True);
+}
+
 class Session : public testing::Test
 {
 protected:
@@ -109,10 +117,7 @@ protected:
     void expect_clean(const std::string &name)
     {
         look(name);
-        user.then([] {
-            const CTL_INFO_X11 &info = *current_ctl_info_x11;
-            XClearArea(info.display, info.window, 0, 0, 0, 0, True);
-        });
+        user.then(expose_window);
         expect(name);
     }
 
@@ -216,6 +221,25 @@ TEST_F(Session, ThePictureTurnsWhileTheProgramComputes)
         user.click("/Wait.../abort");
         user.then(check);
     }
+    user.use(globe);
+}
+
+// The program does nothing else, but the window tells what it waits for.
+TEST_F(Session, TheWindowIsDrawnWhileTheUserPicksInThePicture)
+{
+    const ScratchDirectory directory;
+    look("start");
+    user.then([&] {
+        expose_window();
+        ASSERT_EQ(system("(sleep 1; import -window zolpaControl -depth 8 rgb:seen;"
+                         " xdotool mousemove 100 100 click 1) &"),
+                  0);
+        double x, y;
+        int code;
+        EXPECT_TRUE(send(manager->graphic, "get-pick-pos", &x, &y, &code));
+        std::ifstream seen("seen");
+        EXPECT_TRUE(pictures["start"] == std::string(std::istreambuf_iterator<char>(seen), {}));
+    });
     user.use(globe);
 }
 

@@ -5,6 +5,7 @@
 
 #include "kernel/inodes/inode.hh"
 #include "kernel/objects/class_tree.hh"
+#include "manager/items/members.hh"
 #include "projects/tool_layer.hh"
 #include "widgets/composite.hh"
 
@@ -298,6 +299,8 @@ void inode_editor::show_with_title(LAYER *layer, const char *title)
     send(layer, "set-label", title);
     send(layer, "show");
     send(layer, "update");
+    for (ITEM *member : members(as_group(layer))) // the user may type his choice
+        if (g_has_superclass(member, XList)) send(member, "activate-input");
 }
 
 bool inode_editor::is_confirmed(const char *title, GROUP *group)
