@@ -82,6 +82,8 @@ void free_slot_of(Span *span, Slot slot)
 
 void *take(size_t size)
 {
+    if (fails_now()) [[unlikely]]
+        return nullptr;
     if (fits_slot(size)) [[likely]]
         return take_small(size, class_for(size + margin), new_byte);
     Span *span = take_large(size);
@@ -90,6 +92,8 @@ void *take(size_t size)
 
 void *take_cleared(size_t size)
 {
+    if (fails_now()) [[unlikely]]
+        return nullptr;
     if (fits_slot(size)) return take_small(size, class_for(size + margin), 0);
     Span *span = take_large(size);
     if (!span) return nullptr;
@@ -210,6 +214,8 @@ bool wastes(const Span *span, size_t size)
 void *resize(Block block, size_t size)
 {
     if (size == block.size) return block.start;
+    if (size > block.size && fails_now()) [[unlikely]]
+        return nullptr;
     Span *span = span_at(block.start);
     Slot slot = slot_at(span, block.start);
     if (size > block.size) {

@@ -15,6 +15,14 @@ struct Block {
     size_t size = 0;
 };
 
+// Tests see what a lack of memory does: 1 lets the next allocation fail, 2 the one after it, and so
+// on. Only while the kernel heap answers the process's malloc, too.
+inline int failing_allocation;
+inline bool fails_now()
+{
+    return failing_allocation && !--failing_allocation;
+}
+
 // New memory reads new_byte or, cleared, 0. NULL when the system has no more.
 void *take(size_t size);
 void *take_cleared(size_t size);
