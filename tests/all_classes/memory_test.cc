@@ -2,6 +2,7 @@
 //
 // The test takes some messages and some of their allocations. With ZL_ALL_MESSAGES=1 it takes every
 // message without arguments to every class, and up to 40 allocations of each.
+#include <execinfo.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -43,6 +44,17 @@ std::set<std::string> messages_to(CLASS *isa)
     return names;
 }
 
+int report_stream;
+
+// Where a process has ended: the names of the innermost functions.
+void tell_where(int signal)
+{
+    void *frames[12];
+    backtrace_symbols_fd(frames, backtrace(frames, 12), report_stream);
+    ::signal(signal, SIG_DFL);
+    raise(signal);
+}
+
 class WithoutMemory : public DisplayDesk, public testing::WithParamInterface<CLASS *>
 {
 protected:
@@ -53,6 +65,8 @@ protected:
         const pid_t child = fork();
         if (!child) {
             alarm(20);
+            report_stream = dup(STDERR_FILENO);
+            for (int signal : {SIGSEGV, SIGABRT, SIGFPE}) ::signal(signal, tell_where);
             for (FILE *stream : {stdout, stderr}) (void)!freopen("/dev/null", "w", stream);
             work();
             _exit(0);

@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 
+#include "kernel/memory/new_record.hh"
 #include "zolpa/kernel/xdr.h"
 
 namespace zl
@@ -20,7 +21,7 @@ struct OptionalText {
 
     bool code(XDR *xdrs)
     {
-        char *coded = text ? g_strdup(get()) : nullptr;
+        char *coded = text ? new_text(get()) : nullptr;
         const bool whole = g_xdr_string(xdrs, &coded);
         *this = coded;
         g_strfree(coded);

@@ -1,5 +1,6 @@
 // Which module classes a bar offers, and how a module is put into it and taken out again.
 #include "colorbar/core/registry.hh"
+#include "kernel/memory/new_record.hh"
 
 #include <vector>
 
@@ -11,13 +12,6 @@ using namespace zl;
 
 namespace
 {
-
-template <class Record> Record *allocated(const Record &content)
-{
-    auto *record = static_cast<Record *>(g_mem_alloc(sizeof(Record)));
-    if (record) *record = content;
-    return record;
-}
 
 void free_handler(CBM_HANDLER *handler)
 {
@@ -46,7 +40,7 @@ void tell_copies(const COLORBAR *changed)
 
 CBM_DESCR *zl::new_description(CLASS *module_class)
 {
-    CBM_DESCR *descr = allocated(CBM_DESCR{});
+    CBM_DESCR *descr = new_record(CBM_DESCR{});
     if (descr) send(module_class, "get-descr", descr);
     return descr;
 }
@@ -111,7 +105,7 @@ bool Registry::add(CLASS *module_class) const
     int value = 0;
     while (for_value(value)) value++;
     CBM_HANDLER *handler =
-        allocated(CBM_HANDLER{module_class, allocated(BUTTON_LABEL{value, g_strdup(text)})});
+        new_record(CBM_HANDLER{module_class, new_record(BUTTON_LABEL{value, new_text(text)})});
     free_description(descr);
     if (!g_list_add_tail(list, handler)) {
         free_handler(handler);

@@ -6,6 +6,7 @@
 #include "colorbar/core/bar.hh"
 #include "colorbar/core/controls.hh"
 #include "kernel/files/object_file.hh"
+#include "kernel/memory/new_record.hh"
 #include "widgets/composite.hh"
 #include "zolpa/colorbar/mappings.h"
 
@@ -71,7 +72,7 @@ inline void *describe(CBM_DESCR *out, const char *text, const CBM_DESCR &rest)
     if (!out) return self.fail("ColorbarModule get-descr: no record");
     *out = rest;
     out->module_class = self;
-    out->text = g_strdup(text);
+    out->text = new_text(text);
     return self.done();
 }
 

@@ -1,5 +1,6 @@
 // Checks, scenes and the wait layer of the runs, and the series of an object that drifts.
 #include "flow/common/runs.hh"
+#include "kernel/memory/new_record.hh"
 
 #include "devices/common/device_state.hh"
 #include "manager/standard.hh"
@@ -53,7 +54,7 @@ TIMESCENE *add_time_scene(SCENE *before, const char *name, void *source, const c
     auto *scene = reinterpret_cast<TIMESCENE *>(add_scene_behind(before, name, TimeScene));
     if (!scene) return nullptr;
     refer(scene->dynamic, static_cast<INSTANCE *>(source));
-    if (method) scene->dynamic_method = g_strdup(method);
+    if (method) scene->dynamic_method = new_text(method);
     scene->sync = 1;
     return scene;
 }

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "flow/common/panels.hh"
+#include "kernel/memory/new_record.hh"
 #include "kernel/objects/free_hook.hh"
 #include "manager/standard.hh"
 #include "projects/project.hh"
@@ -38,7 +39,7 @@ void *switch_method(char *TIMESCENE::*field, int value, int shown_value, const c
     std::set<const TIMESCENE *> seen;
     for (TIMESCENE *scene = self; g_has_superclass(scene, TimeScene) && seen.insert(scene).second;
          scene = reinterpret_cast<TIMESCENE *>(scene->next_scene)) {
-        g_strfree(std::exchange(scene->*field, method ? g_strdup(method) : nullptr));
+        g_strfree(std::exchange(scene->*field, new_optional_text(method)));
         if (ALL_FLAG != with_following) break;
     }
     return self.done();

@@ -68,19 +68,10 @@ void *forwarded_send()
 
 // ---- call frames
 
-[[noreturn]] void no_frame(const METHOD *method)
-{
-    fprintf(stderr,
-            "ZOLPA: FATAL ERROR !!!\ncannot build stack frame for method \"%s\" !!!\n"
-            "PROGRAM ABORTED !\n\n",
-            method->name);
-    exit(-1);
-}
-
-CALL_FRAME *new_frame(const METHOD *method)
+CALL_FRAME *new_frame()
 {
     auto *frame = static_cast<CALL_FRAME *>(g_mem_alloc(sizeof(CALL_FRAME)));
-    if (!frame) no_frame(method);
+    if (!frame) throw std::bad_alloc();
     frame->next = zolpa_stack;
     frame->pooled = frame->followed = 0;
     return frame;
@@ -88,7 +79,7 @@ CALL_FRAME *new_frame(const METHOD *method)
 
 inline void push_frame(INSTANCE *receiver, METHOD *method)
 {
-    CALL_FRAME *frame = zolpa_stack->followed ? zolpa_stack + 1 : new_frame(method);
+    CALL_FRAME *frame = zolpa_stack->followed ? zolpa_stack + 1 : new_frame();
     frame->receiver = receiver;
     frame->method = method;
     frame->started = 0;
@@ -101,6 +92,20 @@ void pop_frame()
     CALL_FRAME *frame = zolpa_stack;
     zolpa_stack = frame->next;
     if (!frame->pooled) g_mem_free(frame, sizeof *frame);
+}
+
+// The answer to a message that there was no memory for. It has no frame.
+void *no_answer()
+{
+    return nullptr;
+}
+
+template <class Work> ZL_CODE or_no_answer(const Work &find)
+{
+    const CALL_FRAME *before = zolpa_stack;
+    if (ZL_CODE method = zl::guarded("zolpa", find)) return method;
+    while (zolpa_stack != before) pop_frame();
+    return reinterpret_cast<ZL_CODE>(no_answer);
 }
 
 ZL_CODE fail()
@@ -401,12 +406,13 @@ ZL_CODE zolpa_checked(const void *object, const char *name, int form, unsigned s
                     (signature == method->signature || !signature || !method->signature);
         if (fits && object != &g_class_cast_descriptor) {
             // A class has its next sibling in place of the dependency node.
-            if (receiver->inode || !zolpa_stack->followed) return begin_fully(receiver, method);
+            if (receiver->inode || !zolpa_stack->followed)
+                return or_no_answer([=] { return begin_fully(receiver, method); });
             push_frame(receiver, method);
             return method->function;
         }
     }
-    return dispatch(object, name, form, signature);
+    return or_no_answer([=] { return dispatch(object, name, form, signature); });
 }
 
 void g_flush_const_method_cache(void)

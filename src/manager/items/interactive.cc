@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "kernel/containers/list.hh"
+#include "kernel/memory/new_record.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
 #include "manager/items/chain.hh"
@@ -129,7 +130,10 @@ extern "C" void *interactive_new_instance(const char *name)
     item->active = ACTIVE;
     item->redraw_flag = 1;
     send(item, "set-action", nullptr);
-    send(item, "set-label", name);
+    if (!send(item, "set-label", name)) {
+        send(item, "delete");
+        return self.done(nullptr);
+    }
     return self.done(item);
 }
 ZL_METHOD(Interactive, "new-instance", interactive_new_instance, 0);
@@ -193,7 +197,7 @@ extern "C" void *interactive_set_label(const char *text)
 {
     ZL_RECEIVER(INTERACTIVE);
     if (self->label && text && strcmp(self->label, text) == 0) return self.done();
-    self->label = g_strchange(self->label, text);
+    g_strfree(std::exchange(self->label, new_text(text)));
     send(self, "set-refresh", 1);
     return self.done();
 }

@@ -8,6 +8,7 @@
 #include <cstring>
 #include <string>
 
+#include "kernel/memory/new_record.hh"
 #include "kernel/objects/class.hh"
 #include "manager/items/help_text.hh"
 #include "manager/items/item_colors.hh"
@@ -305,7 +306,7 @@ ZL_METHOD(Item, "path-to-item", item_path_to_item, 0);
 extern "C" void *item_set_help_text(const char *text)
 {
     ZL_RECEIVER(ITEM);
-    char *copy = text ? g_strdup(text) : nullptr;
+    char *copy = new_optional_text(text);
     g_strfree(self->help_text);
     self->help_text = copy;
     return self.done();

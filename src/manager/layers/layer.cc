@@ -1,6 +1,7 @@
 // Layer, a window inside the control window: a group of items with a frame and a title bar. This
 // file holds its settings and how it comes and goes; layer_moving.cc has what the user does with
 // the frame, layer_refresh.cc how it is drawn.
+#include "kernel/memory/new_record.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/resources/rcdev.hh"
 #include "manager/items/members.hh"
@@ -318,7 +319,7 @@ ZL_METHOD(Layer, "get-item", layer_get_item, 0);
 extern "C" void *layer_get_item_path()
 {
     ZL_RECEIVER(LAYER);
-    return self.done(g_strcat(g_strdup("/"), self->name));
+    return self.done(g_strcat(new_text("/"), self->name));
 }
 ZL_METHOD(Layer, "get-item-path", layer_get_item_path, 0);
 

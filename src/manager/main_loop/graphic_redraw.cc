@@ -2,6 +2,7 @@
 // changes the picture asks for it with "set-graphic-redraw"; after each event the manager draws
 // once.
 #include "manager/main_loop/graphic_redraw.hh"
+#include "kernel/memory/new_record.hh"
 
 #include <algorithm>
 #include <cmath>
@@ -264,7 +265,7 @@ extern "C" void *manager_add_display_object(INSTANCE *object, const char *method
     if (!object || !method) return self.fail("manager_add_display_object: NULL argument");
     if (!self->display_objects)
         self->display_objects = send(G_List, "new-instance", "display-object-list");
-    auto *entry = new DisplayObject{object, g_strdup(method), 1};
+    auto *entry = new DisplayObject{object, new_text(method), 1};
     g_list_add_tail(self->display_objects, entry);
     when_freed(object, display_object_freed, static_cast<MANAGER *>(self));
     return self.done();

@@ -7,6 +7,7 @@
 // The panels form a chain in the order in which the methods asked. As long as they ask in the same
 // order in every frame, their panels stay; from the first difference on all are made anew.
 #include "manager/main_loop/panels.hh"
+#include "kernel/memory/new_record.hh"
 
 #include <cstring>
 
@@ -168,7 +169,7 @@ extern "C" void *manager_add_cross_depend(INSTANCE *object, const char *method)
     CROSS_NODE **end = &self->cross;
     for (; *end; end = &(*end)->next)
         if ((*end)->object == object && strcmp((*end)->method, method) == 0) return self.done();
-    *end = new CROSS_NODE{nullptr, object, g_strdup(method), 0};
+    *end = new CROSS_NODE{nullptr, object, new_text(method), 0};
     when_freed(object, cross_object_freed, static_cast<MANAGER *>(self));
     self->cross_changed = 1;
     return self.done();

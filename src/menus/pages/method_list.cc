@@ -5,6 +5,7 @@
 #include <span>
 #include <string_view>
 
+#include "kernel/memory/new_record.hh"
 #include "kernel/system/text.hh"
 #include "menus/pages/pages.hh"
 #include "zolpa/scene/time_series.h"
@@ -244,7 +245,7 @@ extern "C" void *methlist_dynamic_method()
     return fill_or_store(self, scene ? scene->dynamic : nullptr, [&](std::string_view method) {
         const bool none = method == "NIL" || method == "NIL-disp"; // it has got its suffix
         g_strfree(scene->dynamic_method);
-        scene->dynamic_method = none ? nullptr : g_strdup(method.data());
+        scene->dynamic_method = none ? nullptr : new_text(method.data());
     });
 }
 ZL_METHOD(MethList, "dynamic-method", methlist_dynamic_method, 0);

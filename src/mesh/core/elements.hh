@@ -104,7 +104,7 @@ public:
     // next_child or neighbour.
     template <class Move, class... Arguments> void move(Move callback, Arguments... arguments)
     {
-        element = callback(element, arguments...);
+        element = callback(take(), arguments...);
     }
 
 private:

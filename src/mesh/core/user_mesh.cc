@@ -2,6 +2,7 @@
 // hands the making, copying, freeing, reading and writing of the data to methods of the client.
 #include <rpc/xdr.h>
 
+#include "kernel/memory/new_record.hh"
 #include "kernel/objects/addon.hh"
 #include "kernel/objects/info.hh"
 #include "manager/standard.hh"
@@ -69,7 +70,7 @@ extern "C" void *usermesh_new_instance(const char *name)
     if (!mesh) return self.done(nullptr);
     auto *data = static_cast<USERMESH *>(g_get_addon_variables(mesh, UserMesh));
     if (!data) return self.fail("not a UserMesh");
-    data->filename = g_strdup("");
+    data->filename = new_text("");
     for (const char *method : {"init-mesh", "init-data"})
         if (defines(mesh, method)) send_stored(mesh, method);
     send(mesh, "set-filename", mesh->name);
@@ -92,7 +93,7 @@ extern "C" void *usermesh_set_filename(const char *path)
 {
     UserSelf self;
     if (!self.data) return self.refuse();
-    g_strfree(std::exchange(self.data->filename, g_strdup(path ? path : "")));
+    g_strfree(std::exchange(self.data->filename, new_text(path ? path : "")));
     return self.done();
 }
 ZL_ADDON_METHOD(UserMesh, "set-filename", usermesh_set_filename, 0);
@@ -159,7 +160,7 @@ extern "C" void *usermesh_xdr(XDR *xdrs)
     int version = 1;
     const bool coded = g_xdr_version(xdrs, &version) && g_xdr_superclass(xdrs, self) &&
                        g_xdr_string(xdrs, &filename);
-    if (!filename) filename = g_strdup("");
+    if (!filename) filename = new_text("");
     const char *method = reading ? "read-data" : "write-data";
     if (!coded || !defines(self, method) || !send_stored(self, method, filename))
         return self.done(nullptr);

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "kernel/memory/new_record.hh"
 #include "kernel/objects/class.hh"
 #include "mesh/core/elements.hh"
 #include "mesh/functions/selector.hh"
@@ -17,7 +18,7 @@ template <class Function> void *alloc_function(const char *name)
 {
     ZL_RECEIVER(GENMESH);
     auto *function = new_record<Function>();
-    function->name = g_strdup(name ? name : "");
+    function->name = new_text(name ? name : "");
     return self.done(function);
 }
 

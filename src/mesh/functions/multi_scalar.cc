@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <cstring>
 
+#include "kernel/memory/new_record.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/resources/rcdev.hh"
 #include "mesh/core/elements.hh"
@@ -228,9 +229,9 @@ extern "C" void *genmesh_resource_mscalar(RC_ITEM *item, void *data)
         printf("Help for section \"/GenMesh/multi_scalar\":\n\tpossible tags:\n\tname string\n"
                "\tcomponent string\n\thelp\n");
     } else if (text && key == "name" && !spec->name) {
-        spec->name = g_strdup(text);
+        spec->name = new_text(text);
     } else if (text && key == "component" && spec->name) {
-        g_list_add_tail(spec->names, g_strdup(text));
+        g_list_add_tail(spec->names, new_text(text));
     } else {
         g_resourcedev_not_found(self, item);
         return self.done(nullptr);

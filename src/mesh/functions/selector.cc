@@ -1,6 +1,7 @@
 // The function selector: the named slots of a mesh, each of which says which function the displays
 // that ask for it are to show.
 #include "mesh/functions/selector.hh"
+#include "kernel/memory/new_record.hh"
 
 #include <cstdarg>
 #include <cstring>
@@ -50,7 +51,7 @@ bool choose_alike(const GENMESH *mesh, const GENMESH *other)
 FSEL_SLOT *append_slot(GENMESH *mesh, const char *name, const char *function)
 {
     auto *slot = new_record<FSEL_SLOT>();
-    slot->slot_name = g_strdup(name);
+    slot->slot_name = new_text(name);
     store_optional(slot->function_name, function);
     g_list_add_tail(mesh->slots, slot);
     return slot;

@@ -1,9 +1,8 @@
 // What the files about the functions of a mesh, their selector and its panels share.
 #pragma once
 
-#include <new>
-
 #include "kernel/containers/list.hh"
+#include "kernel/memory/new_record.hh"
 #include "zolpa/kernel/memory.h"
 #include "zolpa/mesh/selector.h"
 
@@ -11,17 +10,6 @@ struct ITEM;
 
 namespace zl
 {
-
-// A cleared record from the kernel's heap, and its end.
-template <class Record> Record *new_record()
-{
-    return new (g_mem_alloc(sizeof(Record))) Record();
-}
-
-template <class Record> void free_record(Record *record)
-{
-    g_mem_free(record, sizeof(Record));
-}
 
 // ---- the function list
 

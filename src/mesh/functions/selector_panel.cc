@@ -4,6 +4,7 @@
 #include <string>
 #include <utility>
 
+#include "kernel/memory/new_record.hh"
 #include "kernel/objects/free_hook.hh"
 #include "kernel/system/text.hh"
 #include "mesh/functions/panel.hh"
@@ -84,7 +85,7 @@ void select_by_position(GENMESH *mesh, int position)
     const char *name = "none";
     for (const FUNCTION_ENTRY *entry : function_list(mesh))
         if (position >= 0 && position-- == 0) name = entry->fdata->name;
-    g_strfree(std::exchange(slot->function_name, g_strdup(name)));
+    g_strfree(std::exchange(slot->function_name, new_text(name)));
     bind_threshold_rulers(mesh);
 }
 

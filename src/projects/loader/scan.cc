@@ -6,6 +6,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "kernel/memory/new_record.hh"
 #include "projects/loader/modules.hh"
 #include "projects/project.hh"
 
@@ -40,7 +41,7 @@ namespace
 {
 
 struct Info : DSO_INFO {
-    explicit Info(const char *of) : DSO_INFO() { path = g_strdup(of); }
+    explicit Info(const char *of) : DSO_INFO() { path = new_text(of); }
     Info(const Info &) = delete;
     ~Info()
     {
@@ -55,7 +56,7 @@ struct Info : DSO_INFO {
     void declare(const char *name, bool hidden, bool from_table)
     {
         hidden |= (flags & DSO_PROJECT_HIDDEN) != 0;
-        projects = new DSO_PROJECT_DECL{g_strdup(name), hidden, from_table, projects};
+        projects = new DSO_PROJECT_DECL{new_text(name), hidden, from_table, projects};
     }
 };
 
@@ -70,7 +71,7 @@ Infos &infos()
 
 char *copy_of(const char *text)
 {
-    return text ? g_strdup(text) : nullptr;
+    return new_optional_text(text);
 }
 
 void read_projects(Info &info, const SharedObject &code)
@@ -95,7 +96,7 @@ void read_info(Info &info, const SharedObject &code)
         if (code.symbol(row->symbol)) info.flags |= row->flag;
     info.file = copy_of(code.symbol<char>("g_DSO_file"));
     info.description = copy_of(code.value<const char *>("g_DSO_description"));
-    if (auto ident = code.identifier()) info.ident = g_strdup(ident->c_str());
+    if (auto ident = code.identifier()) info.ident = new_text(ident->c_str());
     if (auto *version = code.symbol<unsigned short>("g_DSO_user_version"))
         std::copy_n(version, 2, info.user_version);
     if (info.flags & DSO_PROJECT) read_projects(info, code);

@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "kernel/containers/list.hh"
+#include "kernel/memory/new_record.hh"
 #include "kernel/objects/startup.hh"
 #include "manager/standard.hh"
 #include "projects/registry/entries.hh"
@@ -84,7 +85,7 @@ extern "C" void *project_load_on_demand(const char *name, const char *descriptor
     PROJECT *project = send(self, "new-instance", name, load_method, hidden);
     if (!project) return self.fail("project_load_on_demand: can't create project instance");
     project->flags |= PROJECT_ON_DEMAND;
-    project->load_descriptor = g_strdup(descriptor);
+    project->load_descriptor = new_text(descriptor);
     return self.done(project);
 }
 ZL_METHOD(Project, "load-on-demand", project_load_on_demand, 0);

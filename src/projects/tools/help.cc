@@ -3,6 +3,7 @@
 #include "zolpa/projects/help.h"
 
 #include "kernel/containers/list.hh"
+#include "kernel/memory/new_record.hh"
 #include "kernel/objects/free_hook.hh"
 #include "manager/items/help_text.hh"
 #include "manager/standard.hh"
@@ -35,7 +36,7 @@ const char *stored(HELP_LAYER *layer, const char *text)
 {
     for (const char *known : entries<char>(layer->texts))
         if (strcmp(known, text) == 0) return known;
-    char *copy = g_strdup(text);
+    char *copy = new_text(text);
     g_list_add_tail(layer->texts, copy);
     return copy;
 }

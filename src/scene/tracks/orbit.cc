@@ -126,6 +126,7 @@ extern "C" void *scene_animate_send()
     ZL_RECEIVER(SCENE);
     if (!self->object) return self.done(nullptr);
     TIMESCENE *animated = send(TimeScene, "new-instance", "animate");
+    if (!animated) return self.done(nullptr);
     animated->dynamic = std::exchange(self->object, reinterpret_cast<INSTANCE *>(animated));
     tell_tree_changed();
     return self.done(animated);

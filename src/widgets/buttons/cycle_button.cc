@@ -1,6 +1,7 @@
 // Cycle_Button, a button that shows one out of several labels. Each click moves on to the next one
 // that the target accepts.
 #include "widgets/buttons/cycle_button.hh"
+#include "kernel/memory/new_record.hh"
 
 #include <algorithm>
 #include <cstring>
@@ -53,7 +54,7 @@ bool resize(CYCLE_BUTTON *button, int count)
         auto *labels =
             static_cast<BUTTON_LABEL *>(g_mem_realloc(old, bytes(button->count), bytes(count)));
         if (!labels) return false;
-        labels[count] = no_labels;
+        std::fill(labels + button->count, labels + count + 1, no_labels);
         button->labels = labels;
     }
     button->count = count;
@@ -140,7 +141,7 @@ extern "C" void *cycle_button_set_label_list(const BUTTON_LABEL *labels)
     if (!count) return self.done();
     if (!resize(self, count))
         return self.fail("cycle_button_set_label_list: not enough memory for label list");
-    for (int i = 0; i < count; i++) self->labels[i] = {labels[i].value, g_strdup(labels[i].label)};
+    for (int i = 0; i < count; i++) self->labels[i] = {labels[i].value, new_text(labels[i].label)};
     send(self, "select-labelnr", 0);
     return self.done();
 }
@@ -166,7 +167,7 @@ extern "C" void *cycle_button_add_label(BUTTON_LABEL *entry)
     if (entry->value == NEXT_FREE_VALUE) entry->value = g_cyclebutton_next_value(self);
     int last = self->count;
     if (!resize(self, last + 1)) return self.fail("cycle_button_add_label: Out of memory");
-    self->labels[last] = {entry->value, g_strdup(entry->label)};
+    self->labels[last] = {entry->value, new_text(entry->label)};
     if (last == 0) send(self, "select-labelnr", 0);
     return self.done();
 }

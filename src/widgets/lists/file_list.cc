@@ -8,6 +8,7 @@
 
 #include <unistd.h>
 
+#include "kernel/memory/new_record.hh"
 #include "kernel/objects/class_tree.hh"
 #include "manager/items/members.hh"
 #include "manager/standard.hh"
@@ -56,9 +57,9 @@ bool prepare_paths(FILELIST *list)
             perror("getcwd");
             return false;
         }
-        list->start_dir = g_strdup(strcmp(directory, "/") ? strcat(directory, "/") : directory);
+        list->start_dir = new_text(strcmp(directory, "/") ? strcat(directory, "/") : directory);
     }
-    if (!*list->path_ref) *list->path_ref = g_strdup(list->start_dir);
+    if (!*list->path_ref) *list->path_ref = new_text(list->start_dir);
     if (g_strempty(list->pattern)) list->pattern = g_strchange(list->pattern, "*");
     return true;
 }
@@ -178,7 +179,7 @@ extern "C" void *filelist_new_instance(const char *method, INSTANCE *target, con
     if (!list) return self.fail("filelist_new_instance: can't get instance");
     list->open_mode = flags & ~FILELIST_PACKED;
     list->path_ref = &list->path;
-    list->pattern = g_strdup(pattern_from(pattern).c_str());
+    list->pattern = new_text(pattern_from(pattern).c_str());
     list->sorting_mode = LIST_SLASH_FIRST;
     const bool has_box = flags & FILELIST_PACKED;
     if (has_box) {

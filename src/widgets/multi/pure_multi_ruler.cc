@@ -2,6 +2,7 @@
 // and what the mouse does stands in pure_multi_mouse.cc.
 #include <algorithm>
 
+#include "kernel/memory/new_record.hh"
 #include "widgets/multi/multi.hh"
 
 using namespace zl;
@@ -68,7 +69,7 @@ extern "C" void *puremultiruler_new_instance(const char *name)
     axis->visarea[1] = 1;
     axis->values = g_fam_new();
     axis->scale = static_cast<PMR_SCALE *>(g_mem_alloc(sizeof(PMR_SCALE)));
-    *axis->scale = {0, 0, 0.25, 2, g_strdup("%1.2f")};
+    *axis->scale = {0, 0, 0.25, 2, new_text("%1.2f")};
     send(axis, "set-redraw-flag", 0);
     send(axis, "set-pref-size", 6.0, 1.0);
     send(axis, "set-action", "empty-action");

@@ -1,6 +1,7 @@
 // Input, the text field: its variable, its settings and how it looks. How the value becomes text
 // and text the value stands in input_value.cc, what the user does in input_editing.cc.
 #include "widgets/text/input.hh"
+#include "kernel/memory/new_record.hh"
 
 #include <algorithm>
 #include <cstring>
@@ -187,7 +188,7 @@ ZL_METHOD(Input, "set-default-value", input_set_default_value, 0);
 extern "C" void *input_set_print_format(const char *format)
 {
     ZL_RECEIVER(INPUT);
-    char *copy = format ? g_strdup(format) : nullptr;
+    char *copy = new_optional_text(format);
     g_strfree(self->print_format);
     self->print_format = copy;
     send(self, "update");

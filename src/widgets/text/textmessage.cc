@@ -2,6 +2,7 @@
 #include <cstdio>
 #include <cstring>
 
+#include "kernel/memory/new_record.hh"
 #include "manager/standard.hh"
 #include "widgets/face.hh"
 #include "zolpa/widgets/texts.h"
@@ -40,7 +41,7 @@ ZL_METHOD(Textmessage, "free", textmessage_free, 0);
 extern "C" void *textmessage_set_text(const char *text)
 {
     ZL_RECEIVER(TEXTMESSAGE);
-    char *copy = text ? g_strdup(text) : nullptr;
+    char *copy = new_optional_text(text);
     g_strfree(self->text);
     self->text = copy;
     send(self, "update");

@@ -2,6 +2,7 @@
 // classes that hold one stand in typed_values.cc.
 #include <rpc/xdr.h>
 
+#include "kernel/memory/new_record.hh"
 #include "kernel/objects/class.hh"
 #include "zolpa/kernel/xdr.h"
 #include "zolpa/widgets/values.h"
@@ -63,7 +64,7 @@ ZL_METHOD(G_Scalar, "unset", g_scalar_unset, changes);
 extern "C" void *g_scalar_set_print_format(const char *format)
 {
     ZL_RECEIVER(G_SCALAR);
-    char *copy = format ? g_strdup(format) : nullptr;
+    char *copy = new_optional_text(format);
     g_strfree(self->print_format);
     self->print_format = copy;
     return self.done();

@@ -9,6 +9,7 @@
 
 #include <rpc/xdr.h>
 
+#include "kernel/memory/new_record.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/system/text.hh"
 #include "zolpa/kernel/xdr.h"
@@ -142,7 +143,7 @@ struct Vector {
 };
 
 struct Text {
-    static char *copy(const char *text) { return text ? g_strdup(text) : nullptr; }
+    static char *copy(const char *text) { return new_optional_text(text); }
     static void assign(char *&value, const char *from)
     {
         g_strfree(std::exchange(value, copy(from)));

@@ -3,6 +3,7 @@
 #include <deque>
 
 #include "kernel/inodes/inode.hh"
+#include "kernel/memory/new_record.hh"
 #include "manager/items/layout.hh"
 #include "projects/tools/inspectors/inode_editor.hh"
 
@@ -159,7 +160,7 @@ void show_port(const Ports &ports, XLIST *list)
 {
     if (!inspected_node(ports.editor) || !choice_in(list)) return;
     forget_focus(ports.page);
-    ports.page.focused = g_strdup(list->result);
+    ports.page.focused = new_text(list->result);
     show_focused(ports);
 }
 
