@@ -126,7 +126,7 @@ public:
     ArrowPainter(Clipping &clipping, const CLIP_SECTION &first)
         : FieldPainter(clipping),
           scale(first.data ? *static_cast<CLIP_VECT_SCALE *>(first.data) : scal_vect),
-          width(std::exp(scale.ln_width))
+          width(visible_width(clipping.mesh, std::exp(scale.ln_width)))
     {
     }
 

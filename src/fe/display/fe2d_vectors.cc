@@ -65,6 +65,7 @@ extern "C" void *fe2d_vect(double length, double width, double distance, COLORBA
     if (dev->grid_patch == G_PATCH) send(fe, "display");
     frame.unlit();
 
+    width = visible_width(fe, width);
     Fe2dView view(fe);
     const ColorMap colors(bar);
     const bool is_colored = has_color_component(frame);

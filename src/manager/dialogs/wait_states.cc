@@ -168,7 +168,8 @@ LAYER *zl::begin_waiting(MANAGER *manager)
 
 /// Begins a long computation: all layers become inactive, and a small one with the switches "abort"
 /// and "pause" appears. A slider in it follows the variable, of type dfInt, dfFloat or dfDouble,
-/// from `min` to `max`. With NULL there is none, and with `g_empty_layer` no switches either.
+/// from `min` to `max`, and has the whole picture drawn at each step. With NULL there is none, and
+/// with `g_empty_layer` no switches either.
 /// Returns the layer, or NULL.
 extern "C" void *manager_disable_menu(void *variable, double min, double max, int type)
 {

@@ -65,7 +65,8 @@ struct Sample {
 class Lattice
 {
 public:
-    explicit Lattice(const GENMESH_FDATA *function) : field(function)
+    Lattice(const void *mesh, const GENMESH_FDATA *function)
+        : field(function), spacing(visible_width(mesh, std::exp(scal_vect.mesh_width)))
     {
         int k = 0;
         for (int i = 1; i < 3; i++)
@@ -107,7 +108,7 @@ public:
 
     Evaluator field;
     const Vec3 normal = -unit(g_mplane_parm); // towards the side that is kept
-    const double spacing = std::exp(scal_vect.mesh_width);
+    const double spacing;
     const double longest =
         scal_vect.max_vect_length < 0 ? HUGE_VAL : spacing * scal_vect.max_vect_length;
 
@@ -275,7 +276,7 @@ extern "C" void *genmesh3d_clip_vect_disp()
     frame.use_function("vector");
     frame.show(panel);
     std::optional<Lattice> lattice;
-    if (is_vector_field(frame.function)) lattice.emplace(frame.function);
+    if (is_vector_field(frame.function)) lattice.emplace(frame.object, frame.function);
     frame.clip([&](CLIPM_SECTION &section) {
         if (lattice) draw_projected(frame.dev, *lattice, section);
     });
@@ -295,7 +296,8 @@ extern "C" void *genmesh3d_clip_3d_vect_disp()
     frame.show(panel);
     std::optional<Lattice> lattice;
     std::optional<SpaceArrows> arrows;
-    if (is_vector_field(frame.function)) arrows.emplace(frame.dev, lattice.emplace(frame.function));
+    if (is_vector_field(frame.function))
+        arrows.emplace(frame.dev, lattice.emplace(frame.object, frame.function));
     const bool shows_plane = scal_vect.shows_plane && !frame.is_wire();
     TranslucentPlane section_plane;
     frame.clip([&](CLIPM_SECTION &section) {

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "math/linear/box.hh"
 #include "meshdisp/frame/polygons.hh"
 
 namespace zl::display
@@ -35,6 +36,18 @@ inline void draw_flat_arrow(GRAPHICDEVICE *dev, const Vec3 &foot, const Vec3 &ve
     const Vec3 neck = foot + 0.8 * vector;
     patch({foot + 0.1 * side, neck + 0.1 * side, neck - 0.1 * side, foot - 0.1 * side});
     patch({tip, neck + 0.2 * side, neck - 0.2 * side});
+}
+
+// The user may type any width. Of a grid that is too fine to be seen the picture takes every second
+// line, or every fourth, and so on.
+inline double visible_width(const void *object, double width)
+{
+    constexpr double most_lines = 500;
+    const Box box(object);
+    const Vec3 size = box.is_empty() ? Vec3() : box.size();
+    const double longest = std::max({size[0], size[1], size[2]});
+    while (width > 0 && std::isfinite(longest) && longest > most_lines * width) width *= 2;
+    return width;
 }
 
 struct GridPoint {

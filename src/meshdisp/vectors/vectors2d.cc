@@ -60,7 +60,7 @@ extern "C" void *genmesh2d_vect_disp()
     GRAPHICDEVICE *dev = frame.dev;
     const Vec3 line_color = frame.keep_line_color();
     const bool lens = frame.has_lens();
-    const double width = mesh_width * (lens ? exp(-lens_factor) : 1);
+    const double width = visible_width(frame.mesh, mesh_width * (lens ? exp(-lens_factor) : 1));
     auto draw = [&](HELEMENT2D *element, MESH_VECTORS &shown) {
         const Corners corners = first(shown.point, vertex_count(element));
         if (frame.is_wire())
@@ -154,6 +154,7 @@ extern "C" void *mesh2d_vect(double length, double width, double dist, double ra
         });
     frame.unlit();
 
+    width = visible_width(frame.mesh, width);
     Evaluator function(f_data);
     const ColorMap ramp(nullptr);
     const bool is_colored = has_color_component(frame);
