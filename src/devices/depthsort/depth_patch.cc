@@ -208,7 +208,13 @@ bool zl::depth::reaches(const DEPTH_PATCH &patch, const Plane &plane, int side)
 
 bool zl::depth::straddles(const DEPTH_PATCH &patch, const Plane &plane)
 {
-    return reaches(patch, plane, -1) && reaches(patch, plane, 1);
+    double low = 0, high = 0;
+    for (const Vertex &vertex : patch.vertex) {
+        const double height = snapped_height(plane, vertex.position);
+        low = std::min(low, height);
+        high = std::max(high, height);
+    }
+    return low < 0 && high > 0;
 }
 
 void zl::depth::split_patch(const DEPTH_PATCH &patch, const Plane &plane)

@@ -99,6 +99,30 @@ struct Relation {
 };
 Relation compare(const DEPTH_PATCH &a, const DEPTH_PATCH &b);
 
+// Tells for most neighbours of a triangle, and in much less time than `compare`, that they do not
+// show behind it. It knows nothing of lines and points.
+class Shadow
+{
+public:
+    explicit Shadow(const DEPTH_PATCH &patch);
+    bool misses(const DEPTH_PATCH &other) const;
+
+private:
+    struct Side {
+        Vec3 inwards;
+        double distance;
+        bool misses(const DEPTH_PATCH &other, double margin) const
+        {
+            const double nearest = distance + margin;
+            return (dot(inwards, other[0]) < nearest) & (dot(inwards, other[1]) < nearest) &
+                   (dot(inwards, other[2]) < nearest);
+        }
+    };
+    bool is_known;
+    int serial;
+    Side edges[3], plane;
+};
+
 // Of two primitives that pierce each other, the one whose plane should cut the other.
 bool is_larger(const DEPTH_PATCH &a, const DEPTH_PATCH &b);
 

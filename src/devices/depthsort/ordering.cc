@@ -98,6 +98,7 @@ private:
         int leaf;
         size_t search_base;
         Bounds behind;
+        Shadow shadow;
         bool weak; // it would do little harm to paint the link before it first
     };
 
@@ -162,13 +163,17 @@ void Sort::check_user_break(double z, const char *doing)
 void Sort::find_intersects()
 {
     const int count = patches.size();
+    PatchTree others = tree; // that were not compared with all yet
     for (int leaf : tree.waiting_leaves()) {
         const DEPTH_PATCH &patch = tree.patch(leaf);
         if (stop) break;
+        others.remove(leaf);
         if (patch.type != DEPTH_PATCH::triangle) continue;
-        tree.for_each_near(tree[leaf].bounds, [&](int other) {
+        const Plane plane = patch.plane();
+        others.for_each_near(tree[leaf].bounds, [&](int other) {
             step(patch.min(2), "find_intersects");
-            if (other > leaf && tree.patch(other).type == DEPTH_PATCH::triangle)
+            if (tree.patch(other).type == DEPTH_PATCH::triangle &&
+                straddles(tree.patch(other), plane))
                 calc_cut_line(patch, tree.patch(other));
         });
     }
@@ -197,7 +202,7 @@ void Sort::push(int leaf, bool weak)
 {
     Bounds behind = tree[leaf].bounds;
     behind.min[2] = -HUGE_VALF;
-    chain.push_back({leaf, searches.size(), behind, weak});
+    chain.push_back({leaf, searches.size(), behind, Shadow(tree.patch(leaf)), weak});
     searches.push_back(PatchTree::root);
     tree[leaf].moved = true;
 }
@@ -260,6 +265,7 @@ void Sort::waive(size_t link)
 void Sort::examine(int other)
 {
     const int last = chain.back().leaf;
+    if (chain.back().shadow.misses(tree.patch(other))) return;
     const Relation relation = compare(tree.patch(other), tree.patch(last));
     if (relation.side == Relation::pierces) {
         searches.push_back(other);

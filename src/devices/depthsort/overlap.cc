@@ -236,6 +236,29 @@ Relation zl::depth::compare(const DEPTH_PATCH &a, const DEPTH_PATCH &b)
     return relation;
 }
 
+Shadow::Shadow(const DEPTH_PATCH &patch)
+    : is_known(patch.type == DEPTH_PATCH::triangle && has_area(patch)), serial(patch.serial)
+{
+    if (!is_known) return;
+    for (int i = 0; i < 3; i++) {
+        const HalfPlane inside = inside_of_edge(patch, i);
+        edges[i] = {{inside.a, inside.b, 0}, -inside.c};
+    }
+    const Plane own = patch.plane();
+    const Vec3 backwards = {own.slope_x, own.slope_y, -1};
+    plane = {backwards, dot(backwards, patch[0])};
+}
+
+// Of two at the same depth, the one that was drawn later is in front.
+bool Shadow::misses(const DEPTH_PATCH &other) const
+{
+    if (!is_known || other.type != DEPTH_PATCH::triangle) return false;
+    const double depth = other.serial > serial ? tolerance.same_depth : -tolerance.same_depth;
+    return plane.misses(other, depth) || std::ranges::any_of(edges, [&](const Side &edge) {
+               return edge.misses(other, tolerance.g_ttol);
+           });
+}
+
 void zl::depth::calc_cut_line(const DEPTH_PATCH &a, const DEPTH_PATCH &b)
 {
     if (!has_area(a) || !has_area(b) || !straddles(a, b.plane()) || !straddles(b, a.plane()))

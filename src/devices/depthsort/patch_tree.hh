@@ -19,8 +19,9 @@ struct Bounds {
     static Bounds of(const DEPTH_PATCH &patch);
     bool meets(const Bounds &other) const
     {
-        return min[0] <= other.max[0] && max[0] >= other.min[0] && min[1] <= other.max[1] &&
-               max[1] >= other.min[1] && min[2] <= other.max[2] && max[2] >= other.min[2];
+        // Without branches: the processor could not predict them.
+        return (min[0] <= other.max[0]) & (max[0] >= other.min[0]) & (min[1] <= other.max[1]) &
+               (max[1] >= other.min[1]) & (min[2] <= other.max[2]) & (max[2] >= other.min[2]);
     }
 };
 
