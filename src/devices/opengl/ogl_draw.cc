@@ -38,13 +38,13 @@ enum class Kind { nothing, points, lines, patches };
 // The vertices that OpenGL has not seen yet.
 struct Batch {
     Kind kind = Kind::nothing;
-    std::vector<Vertex> store = std::vector<Vertex>(enough_vertices + 64);
-    Vertex *end = store.data();
-    Vertex *limit = store.data() + store.size();
+    std::vector<Vertex> store;
+    Vertex *end = nullptr, *limit = nullptr; // of the gathered ones, and of the store
 
     size_t complete = 0;  // how many belong to finished patches,
     bool colored = false; // which have colours of their own
     bool lit = false;
+    bool transparent = false;
     std::vector<GLuint> corners; // of the triangles; empty as long as they lie one after the other
     std::vector<GLint> strips;   // where each polyline begins
 
@@ -55,11 +55,16 @@ struct Batch {
         kind = Kind::nothing;
         end = store.data();
         complete = 0;
+        transparent = false;
         corners.clear();
         strips.clear();
     }
 };
 Batch batch;
+
+// Where patches and lines take turns, as when triangles are drawn with their edges, one kind waits
+// while the other is gathered. All patches are drawn first, then all lines.
+Batch waiting;
 
 // What the next vertex gets.
 struct Pen {
@@ -94,7 +99,7 @@ SentState sent;
 void grow()
 {
     size_t size = batch.size();
-    batch.store.resize(2 * batch.store.size());
+    batch.store.resize(std::max(2 * batch.store.size(), enough_vertices + 64));
     batch.end = batch.store.data() + size;
     batch.limit = batch.store.data() + batch.store.size();
 }
@@ -403,18 +408,53 @@ int keep_corners(Vertex kept[3])
     return number;
 }
 
+// Whether the picture is the same when these lines and patches are drawn in another order: their
+// depths must tell all.
+bool can_take_turns(Kind one, Kind other)
+{
+    const bool takes_turns = (one == Kind::lines && other == Kind::patches) ||
+                             (one == Kind::patches && other == Kind::lines);
+    return takes_turns && current_info_ogl && !recording.any() && !batch.transparent &&
+           current_info_ogl->logic_op == G_LOGIC_COPY && !texture_in_use() &&
+           glIsEnabled(GL_DEPTH_TEST);
+}
+
 void start(Kind kind)
 {
     if (batch.kind == kind) return;
     patch.open = false;
-    flush_draw();
+    if (can_take_turns(batch.kind, kind)) {
+        if (kind == Kind::lines) batch.resize(batch.complete);
+        std::swap(batch, waiting);
+    } else {
+        flush_draw();
+    }
     batch.kind = kind;
+}
+
+// What shows through a patch has to be drawn before it.
+void note_opacity(float opacity)
+{
+    if (opacity >= 1) return;
+    if (waiting.kind != Kind::nothing) flush_draw();
+    batch.kind = Kind::patches;
+    batch.transparent = true;
+}
+
+void draw_waiting(Kind kind)
+{
+    if (waiting.kind != kind) return;
+    std::swap(batch, waiting);
+    if (batch.size() && current_info_ogl) hand_over();
+    batch.clear();
+    std::swap(batch, waiting);
 }
 
 int begin_patch(int corners)
 {
     start(Kind::patches);
     batch.resize(batch.complete);
+    note_opacity(pen.patch_color[light_model_switch][3]);
     patch = {true, corners, pen.color_given[light_model_switch]};
     return 0;
 }
@@ -436,8 +476,10 @@ void flush_draw(void)
         if (patch.open) finish_patch();
         batch.resize(batch.complete);
     }
+    draw_waiting(Kind::patches);
     if (batch.size() && current_info_ogl) hand_over();
     batch.clear();
+    draw_waiting(Kind::lines);
     if (!patch.open) return;
     batch.kind = Kind::patches;
     batch.end = std::copy_n(kept, number, batch.end);
@@ -530,6 +572,7 @@ int g_ogl_patch_color(const VEC3 rgb)
 
 int g_ogl_patch_color4(const VEC4 rgba)
 {
+    if (patch.open) note_opacity(float(rgba[3]));
     set_color(pen.patch_color[light_model_switch], rgba, rgba[3]);
     pen.color_given[light_model_switch] = true;
     return 0;

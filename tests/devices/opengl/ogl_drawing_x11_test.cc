@@ -125,6 +125,31 @@ TEST_F(OglDrawing, WhatLiesInFrontHidesTheRestAndTransparencyMixes)
     EXPECT_NEAR(mixed[2], 128, 1);
 }
 
+TEST_F(OglDrawing, PatchesAndLinesInTurnsShowWhatTheirOrderAsksFor)
+{
+    const VEC4 glass = {0, 0, 1, 0.5};
+    const auto draw = [&](bool is_glass, double y) {
+        dev->patch_color(red_ink);
+        square(0, y, 0, 0.1);
+        line(y); // in front of it, at 0.9
+        square(0.4, y, 0, 0.1);
+        if (is_glass) dev->patch_color4(glass);
+        square(0, y, 0.95, 0.05);
+        line(y + 0.07);
+    };
+    draw(false, 0.5);
+    draw(true, 0);
+    set(G_ZBUFFER, 0);
+    draw(false, -0.5);
+    set(G_ZBUFFER, 1);
+    EXPECT_EQ(at(0, 0.5), red) << "the nearest patch hides the line";
+    EXPECT_EQ(at(0.4, 0.5), white) << "and the line a patch that follows";
+    EXPECT_NEAR(at(0, 0)[0], 128, 1) << "the line shows through";
+    EXPECT_EQ(at(0, -0.5), red);
+    EXPECT_EQ(at(0.4, -0.5), red) << "without depths the last one counts";
+    EXPECT_EQ(at(0, -0.43), white);
+}
+
 TEST_F(OglDrawing, PatchesHaveTheirColourOrThatOfTheSurface)
 {
     set(G_LIGHT_MODEL, 1);
