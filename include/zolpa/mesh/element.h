@@ -38,7 +38,9 @@ enum {
 /* What world_to_coord and check_inside answer, unless it is the number of a side. */
 enum { ELEMENT_INSIDE = -1, ELEMENT_DEGENERATE = -2 };
 
-/* How a vertex of a child derives from the vertices of the parent. */
+/* How a vertex of a child derives from the vertices of the parent. Values are interpolated with it,
+ * and a vertex on the edge of a coarser neighbour is drawn there. It moves no other vertex: they
+ * stand where `vertex` says, also on a curve. */
 typedef struct VINH {
     int np;          /* number of parent vertices; 1: it is the parent's vertex pindex[0] */
     int *pindex;     /* their local numbers in the parent */

@@ -44,7 +44,7 @@ typedef struct GENMESH_FDATA GENMESH_FDATA;
     void (*get_bounds)(ELEMENT * element, double *min, double *max, void *function_data);          \
                                                                                                    \
     /* Writes for each vertex how far its value may lie from the one interpolated in the */        \
-    /* parent. NULL: every vertex is evaluated. */                                                 \
+    /* parent. It says nothing of the length of a vector. NULL: every vertex is evaluated. */      \
     void (*get_vertex_estimate)(ELEMENT * element, double *values, void *function_data);           \
                                                                                                    \
     /* Returns the error of showing the element in place of its descendants. NULL: displays */     \

@@ -89,8 +89,10 @@ typedef struct GENMESH {
     int (*set_time)(GENMESH2D * mesh, double time);                                                \
     int (*get_time)(GENMESH2D * mesh, double *time, double *previous, double *next);               \
                                                                                                    \
-    /* The error of the geometry at each vertex, and of the element in place of its */             \
-    /* descendants. Either may be NULL. */                                                         \
+    /* The error of the geometry at each vertex, if it stood where the parent's vertices place */  \
+    /* it, and of the element in place of its descendants. Either may be NULL: then the */         \
+    /* distance is measured, and no element is fine enough. Where the leaves of the mesh differ */ \
+    /* in depth, an error of 0 keeps a vertex on the edge of the coarser one. */                   \
     void (*get_geometry_vertex_estimate)(HELEMENT2D * element, double *values);                    \
     double (*get_geometry_element_estimate)(HELEMENT2D * element);                                 \
     /* The size of the element's refinement, from the lens's estimates for each vindex. Where */   \

@@ -1,10 +1,14 @@
 /* The standard projections and tests of a traversal. Their data is a GENMESH_GENERAL.
  *
- * A projection fills the buffer of the element's depth, one entry for each vertex. A vertex made by
- * refinement is interpolated from the parent's buffer where that is good enough. It is evaluated
- * where the function's vertex estimate reaches its threshold ("fct"), or where the lens asks for a
- * mesh as fine as the vertex's ("lens"). A lens without estimates for the element counts as none.
- */
+ * A projection fills the buffer of the element's depth, one entry for each vertex. Every vertex
+ * stands where the element says, and has the value there that the function has. To save calls of
+ * the function, its value is interpolated from the parent's buffer where its vertex estimate is
+ * below the threshold.
+ *
+ * A vertex that refinement has made may lie on the edge of a neighbour at which the test has
+ * stopped. There its place is interpolated, too, so that no crack opens: where all estimates that
+ * the test asks ("geom", "fct", "lens") are below their thresholds at the vertex. So a projection
+ * goes with the test that asks the same. A lens without estimates for the mesh counts as none. */
 #ifndef ZOLPA_MESH_PROJECTIONS_H
 #define ZOLPA_MESH_PROJECTIONS_H
 
@@ -58,7 +62,8 @@ int hm2_vec_fct_lens_projection(HELEMENT2D *, void *context, void *buffer, void 
 int hm2_coord_color_simpl_projection(HELEMENT2D *, void *context, void *buffer, void *parent);
 int hm2_coord_color_lens_projection(HELEMENT2D *, void *context, void *buffer, void *parent);
 
-/* MESH_COLORED_VALUES: the value of a scalar or the norm of a vector, and its colour. In 3d colours
+/* MESH_COLORED_VALUES: the value of a scalar or the norm of a vector, and its colour. It goes with
+ * the test hm2_geom_fct_simpl_test_if_proceed; in 3d with one that asks all three. There colours
  * are written only while the device is in the mode G_PATCH. */
 int hm2_coord_color_fct_simpl_projection(HELEMENT2D *, void *context, void *buffer, void *parent);
 int hm3_coord_color_fct_lens_projection(HELEMENT3D *, void *context, void *buffer, void *parent);

@@ -65,13 +65,11 @@ double zl::def_get_geometry_element_estimate(HELEMENT3D *element)
 void zl::def_get_geometry_vertex_estimate(HELEMENT3D *element, double *values)
 {
     const ELEMENT3D_DESCRIPTION *type = element->descr;
-    std::fill_n(values, type->number_of_vertices, 0.0);
-    for (int face = 0; face < type->number_of_polygons; face++) {
+    const bool is_known = type->get_polygon_vertex_estimate;
+    std::fill_n(values, type->number_of_vertices, is_known ? 0 : element->mesh->threshold + 1);
+    for (int face = 0; is_known && face < type->number_of_polygons; face++) {
         double on_face[MESH3D_MAX_VERTEX];
-        if (type->get_polygon_vertex_estimate)
-            type->get_polygon_vertex_estimate(element, on_face, face);
-        else
-            std::fill_n(on_face, MESH3D_MAX_VERTEX, element->mesh->threshold + 1);
+        type->get_polygon_vertex_estimate(element, on_face, face);
         for (int i = 0; i < type->polygon_length[face]; i++) {
             double &value = values[type->polygon_vertex[face][i]];
             value = std::max(value, on_face[i]);

@@ -33,6 +33,39 @@ inline bool is_fine_for_function(const GENMESH_FDATA *function, void *element)
            function->get_element_estimate(element, function->function_data) < function->threshold;
 }
 
+// What a display asks before it stops at an element, in place of its descendants.
+enum Criteria { by_nothing = 0, by_geometry = 1, by_function = 2, by_lens = 4 };
+
+// Those of most displays. Without a lens they never stop; a mesh that does not estimate its
+// geometry is not asked about it.
+template <class Mesh> int standard_criteria(const Mesh *mesh)
+{
+    return by_function | by_lens | (mesh->get_geometry_element_estimate ? by_geometry : by_nothing);
+}
+
+// Whether an element is fine enough by all of the criteria.
+template <class Element>
+bool is_fine(int criteria, Element *element, const GENMESH_GENERAL &context)
+{
+    return (!(criteria & by_geometry) || is_fine_in_geometry(element)) &&
+           (!(criteria & by_function) || is_fine_for_function(context.f_data, element)) &&
+           (!(criteria & by_lens) || is_fine_for_lens(context.lens, element));
+}
+
+// Whether any element could be: an estimate is missing for all elements alike.
+template <class Element>
+bool can_be_fine(int criteria, Element *element, const GENMESH_GENERAL &context)
+{
+    const auto *mesh = element->mesh;
+    if (criteria & by_geometry && !mesh->get_geometry_element_estimate) return false;
+    if (criteria & by_lens && !(mesh->get_lens_element_estimate && lens_for(context.lens, element)))
+        return false;
+    if (!(criteria & by_function)) return criteria != by_nothing;
+    const GENMESH_FDATA *function = context.f_data;
+    return function && function->get_element_estimate &&
+           function->get_element_estimate(element, function->function_data) < GENMESH_UNBOUNDED;
+}
+
 // A test's answer, MESH_ACT or MESH_DESCEND, or MESH_SKIP for an element outside the set, which may
 // be NULL.
 inline int within_set(const GENMESH_FDATA *dat_set, void *element, int answer)
@@ -51,14 +84,9 @@ template <class Element>
 inline int test_if_proceed(Element *element, const GENMESH_GENERAL &context)
 {
     if (user_breaks(context.device)) return MESH_INTERRUPTED;
-    const auto *mesh = element->mesh;
-    const auto is_fine = [&] {
-        return (!mesh->get_geometry_element_estimate || is_fine_in_geometry(element)) &&
-               is_fine_for_function(context.f_data, element) &&
-               is_fine_for_lens(context.lens, element);
-    };
-    const bool descends =
-        element->has_children && element->level < mesh->level_of_interest && !is_fine();
+    const bool descends = element->has_children &&
+                          element->level < element->mesh->level_of_interest &&
+                          !is_fine(standard_criteria(element->mesh), element, context);
     return within_set(context.dat_set, element, descends ? MESH_DESCEND : MESH_ACT);
 }
 

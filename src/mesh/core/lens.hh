@@ -22,11 +22,12 @@ template <class Record> bool prepare_lens(LENS *lens, Record *mesh)
            send(mesh, "calc-lenstimators", lens);
 }
 
-// The lens with its call-backs; NULL when there is none, or it has no estimates for the element.
+// The lens with its call-backs; NULL when there is none, or it has no estimates for the mesh.
 template <class Element>
 typename TypesOf<Element>::MeshLens *lens_for(LENS *lens, const Element *element)
 {
     if (!lens || !lens->estimates || !element->vindex) return nullptr;
+    if (lens->estimated_mesh != as_genmesh(element->mesh)) return nullptr;
     const bool is_covered =
         std::all_of(element->vindex, element->vindex + vertex_count(element),
                     [&](int index) { return index >= 0 && index < lens->number_of_estimates; });

@@ -142,7 +142,7 @@ bool traverse_projected(Record *mesh, GENMESH_GENERAL *context, Projection &&pro
     std::vector<Buffer> buffers(max_depth + 1);
     return traverse<order>(
         mesh, max_depth, fill_flags,
-        [&](Element *element, int depth) {
+        [&](Element * element, int depth) __attribute__((always_inline)) {
             Buffer *buffer = &buffers[depth];
             projection(element, context, buffer, depth ? buffer - 1 : nullptr);
             return test(element, context, buffer);

@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "kernel/objects/class.hh"
-#include "mesh/core/elements.hh"
-#include "mesh/functions/evaluator.hh"
+#include "mesh/core/extent.hh"
+#include "mesh/functions/selector.hh"
 
 using namespace zl;
 
@@ -29,18 +29,22 @@ template <class Element, int first, int count> struct Coordinates {
         *min = *max = 0;
         if (count == 0) return;
         complete(element, FILL_COORD);
-        for (int i = 0; i < vertex_count(element); i++) {
-            const double *vertex = element->vertex[i];
-            const double value = count == 1 ? vertex[first] : euclidean_norm(vertex, count);
-            *min = i ? std::min(*min, value) : value;
-            *max = i ? std::max(*max, value) : value;
+        const Extent extent(element);
+        const double bulge = bulge_of(element);
+        const Vec3 low = extent.low - Vec3(bulge, bulge, bulge),
+                   high = extent.high + Vec3(bulge, bulge, bulge);
+        if (count == 1) {
+            *min = low[first];
+            *max = high[first];
+            return;
         }
-    }
-
-    // A negative estimate lies below every threshold.
-    static double get_element_estimate(Element *, void *)
-    {
-        return count == 0 || (count == 3 && dimension_of<Element> == 3) ? 0 : -0.1;
+        Vec3 nearest, farthest; // from the origin
+        for (int i = 0; i < count; i++) {
+            nearest[i] = std::max({low[i], -high[i], 0.0});
+            farthest[i] = std::max(-low[i], high[i]);
+        }
+        *min = length(nearest);
+        *max = length(farthest);
     }
 
     template <class Function> static Function describe(const char *name)
@@ -54,10 +58,9 @@ template <class Element, int first, int count> struct Coordinates {
             info->polynomial_degree = 1;
         };
         function.get_bounds = get_bounds;
-        function.get_vertex_estimate = [](Element *element, double *values, void *) {
-            std::fill_n(values, vertex_count(element), 0.0);
-        };
-        function.get_element_estimate = get_element_estimate;
+        // Their values cost nothing, so that they need no estimates.
+        function.get_vertex_estimate = no_vertex_estimate<Element>;
+        function.get_element_estimate = no_element_estimate<Element>;
         function.threshold = function.hp_threshold = 1;
         if constexpr (dimension_of<Element> == 3) function.spare = 1;
         return function;

@@ -44,16 +44,6 @@ template <class Element> void def_get_bounds(Element *, double *min, double *max
     *max = GENMESH_UNBOUNDED;
 }
 
-template <class Element> void def_get_vertex_estimate(Element *element, double *values, void *)
-{
-    std::fill_n(values, vertex_count(element), GENMESH_UNBOUNDED);
-}
-
-template <class Element> double def_get_element_estimate(Element *, void *)
-{
-    return GENMESH_UNBOUNDED;
-}
-
 template <class Element, class Function> void *copy_function(Function *copy, const Function *source)
 {
     ZL_RECEIVER(GENMESH);
@@ -64,8 +54,8 @@ template <class Element, class Function> void *copy_function(Function *copy, con
     copy->f = source->f;
     take(&Function::f_el_info, def_f_el_info<Element>);
     take(&Function::get_bounds, def_get_bounds<Element>);
-    take(&Function::get_vertex_estimate, def_get_vertex_estimate<Element>);
-    take(&Function::get_element_estimate, def_get_element_estimate<Element>);
+    take(&Function::get_vertex_estimate, no_vertex_estimate<Element>);
+    take(&Function::get_element_estimate, no_element_estimate<Element>);
     copy->threshold = source->threshold;
     if constexpr (dimension_of<Element> == 3) copy->spare = source->spare;
     copy->hp_threshold = source->hp_threshold;
@@ -75,41 +65,11 @@ template <class Element, class Function> void *copy_function(Function *copy, con
 
 // ---- modified copies
 
-// The function_data of the copy is the modifier: what it does not change is asked of the base
-// function, with that function's own data.
-template <class Function> const Function *base_of(void *modifier)
-{
-    return reinterpret_cast<const Function *>(static_cast<FSEL_MODIFIER *>(modifier)->base_fdata);
-}
-
+// The function_data of the copy is the modifier.
 void parent_fn_info(void *element, F_EL_INFO *info, void *modifier)
 {
-    const auto *base = base_of<GENMESH_FDATA>(modifier);
+    const GENMESH_FDATA *base = static_cast<FSEL_MODIFIER *>(modifier)->base_fdata;
     base->f_el_info(element, info, base->function_data);
-}
-
-void parent_get_vertex_estimate(void *element, double *values, void *modifier)
-{
-    const auto *base = base_of<GENMESH_FDATA>(modifier);
-    base->get_vertex_estimate(element, values, base->function_data);
-}
-
-double parent_get_element_estimate(void *element, void *modifier)
-{
-    const auto *base = base_of<GENMESH_FDATA>(modifier);
-    return base->get_element_estimate(element, base->function_data);
-}
-
-int parent_hp_data(HELEMENT2D *element, double *values, void *modifier)
-{
-    const auto *base = base_of<F_HPDATA2D>(modifier);
-    return base->hp_data(element, values, base->function_data);
-}
-
-int parent_get_edge_estimate(HELEMENT2D *element, int edge, double *values, void *modifier)
-{
-    const auto *base = base_of<F_HPDATA2D>(modifier);
-    return base->get_edge_estimate(element, edge, values, base->function_data);
 }
 
 template <class Function>
@@ -131,12 +91,14 @@ void *copy_mod_fdata(GENMESH_FDATA **place, const GENMESH_FDATA *source, FSEL_F 
     *saved_bounds = source->get_bounds;
     copy->get_bounds = new_bounds ? new_bounds : def_get_bounds<void>;
     if (copy->f_el_info) copy->f_el_info = parent_fn_info;
-    if (copy->get_vertex_estimate) copy->get_vertex_estimate = parent_get_vertex_estimate;
-    if (copy->get_element_estimate) copy->get_element_estimate = parent_get_element_estimate;
+    // The estimates of the source say nothing of what is made of it.
+    using Element = std::conditional_t<std::is_same_v<Function, F_HDATA3D>, HELEMENT3D, HELEMENT2D>;
+    auto *own = reinterpret_cast<Function *>(copy);
+    own->get_vertex_estimate = no_vertex_estimate<Element>;
+    own->get_element_estimate = no_element_estimate<Element>;
     if constexpr (std::is_same_v<Function, F_HPDATA2D>) {
-        auto *hp = reinterpret_cast<F_HPDATA2D *>(copy);
-        if (hp->hp_data) hp->hp_data = parent_hp_data;
-        if (hp->get_edge_estimate) hp->get_edge_estimate = parent_get_edge_estimate;
+        own->hp_data = nullptr;
+        own->get_edge_estimate = nullptr;
     }
     return self.done();
 }

@@ -187,6 +187,23 @@ void t_fun_fn(void *element, int vertex, double *coord, double *result, void *da
         for (int i = 0; i < dimension; i++) result[i] = f == 0 ? 0 : components[i] * modified / f;
 }
 
+// action(function) for all that a formula is made of.
+template <class Action> void for_each_source(const FSEL_MODIFIER *modifier, Action action)
+{
+    action(modifier->base_fdata);
+    for (const FSEL_SYMBOL &symbol : symbols_of(modifier))
+        if (symbol.used && symbol.fdata) action(symbol.fdata);
+}
+
+void t_fun_info(void *element, F_EL_INFO *info, void *data)
+{
+    info->polynomial_degree = 0;
+    for_each_source(static_cast<FSEL_MODIFIER *>(data), [&](const GENMESH_FDATA *source) {
+        info->polynomial_degree =
+            std::max(info->polynomial_degree, Evaluator(source).degree(element));
+    });
+}
+
 // Displays ask for their function in every frame: a wrong formula is reported only once.
 GENMESH_FDATA *fm_t_fun_init(FSEL_MODIFIER *modifier)
 {
@@ -215,7 +232,12 @@ GENMESH_FDATA *fm_t_fun_init(FSEL_MODIFIER *modifier)
         formula->values = double_realloc(formula->values, formula->number_of_values, count);
         formula->number_of_values = count;
     }
-    return modifier->modified_fdata;
+    GENMESH_FDATA *function = modifier->modified_fdata;
+    function->f_el_info = t_fun_info;
+    for_each_source(modifier, [&](const GENMESH_FDATA *source) {
+        if (!source->continuous_data) function->continuous_data = 0;
+    });
+    return function;
 }
 
 int fm_t_fun_xdr(XDR *xdrs, FSEL_MODIFIER *modifier)

@@ -53,8 +53,7 @@ extern "C" void *genmesh3d_display()
             draw_face(dev, points, int(face.size()));
         });
     };
-    const bool is_whole = walk_boundary<MESH_POINTS>(
-        frame, frame.has_lens() ? hm3_coord_lens_projection : hm3_coord_simpl_projection, draw);
+    const bool is_whole = walk_boundary(frame, Positions<HELEMENT3D>(frame.context), draw);
     if (!smoothing.flat) smoothing.display_surface();
     return is_whole ? frame.done() : frame.fail();
 }

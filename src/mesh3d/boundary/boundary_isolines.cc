@@ -95,11 +95,11 @@ void *isolines(MeshFrame<GENMESH3D> &frame, ControlPanel &panel, bool select)
     show_boundary_panel(frame, panel);
     const FacePainter painter(frame, hierarchy, select, frame.has_lens() ? exp(-lens_factor) : 1);
     const bool has_colors = frame.dev->grid_patch == G_PATCH;
-    const bool is_whole = walk_boundary<MESH_COLORED_VALUES>(
-        frame, hm3_coord_color_fct_lens_projection,
-        [&](HELEMENT3D *element, MESH_COLORED_VALUES &shown) {
-            painter.draw(element, shown.point, shown.value, has_colors ? shown.color : nullptr);
-        });
+    const bool is_whole = walk_boundary(frame, ColoredValues<HELEMENT3D>(frame.context),
+                                        [&](HELEMENT3D *element, MESH_COLORED_VALUES &shown) {
+                                            painter.draw(element, shown.point, shown.value,
+                                                         has_colors ? shown.color : nullptr);
+                                        });
     return is_whole ? frame.done() : frame.fail();
 }
 

@@ -3,7 +3,6 @@
 
 #include "devices/shapes/tube_arrow.hh"
 #include "mesh3d/boundary/boundary_walk.hh"
-#include "mesh3d/inheritance.hh"
 #include "zolpa/devices/solids.h"
 
 using namespace zl;
@@ -31,11 +30,10 @@ struct Sample {
 using Samples = std::array<Sample, MESH3D_MAX_VERTEX>;
 using Triangle = std::array<Sample, 3>;
 
-Sample sample_at(HELEMENT3D *element, int vertex, Evaluator &function, Mode mode)
+Vec3 value_at(HELEMENT3D *element, int vertex, Evaluator &function, Mode mode)
 {
     const double *value = function.at_vertex(element, vertex);
-    return {element->vertex[vertex],
-            mode == normal_vectors ? Vec3(std::abs(function.scalar(value)), 0, 0) : Vec3(value)};
+    return mode == normal_vectors ? Vec3(std::abs(function.scalar(value)), 0, 0) : Vec3(value);
 }
 
 // ---- where the arrows stand
@@ -188,30 +186,18 @@ void suit_mode_to(const GENMESH_FDATA *function)
     if (use_normal_vectors) second_order_active = 0;
 }
 
-// A new vertex is interpolated where geometry, function and lens all allow it.
-void project(HELEMENT3D *element, GENMESH_GENERAL *context, Samples *own, const Samples *above)
-{
-    Evaluator function(context->f_data);
-    const auto exact = [&](int i) { return sample_at(element, i, function, mode()); };
-    if (!above || !element->vinh) {
-        for (int i = 0; i < vertex_count(element); i++) (*own)[i] = exact(i);
-        return;
+struct VertexSamples : Projection<HELEMENT3D, Samples> {
+    using Projection::Projection;
+    void fill(int i, Inherited from)
+    {
+        const bool takes_value = mode() == normal_vectors ? from.look : from.value;
+        const Sample inherited =
+            from.place || takes_value ? from_parent(above->data(), element->vinh[i]) : Sample();
+        (*own)[i] = {from.place ? inherited.point : Vec3(element->vertex[i]),
+                     takes_value ? inherited.value : value_at(element, i, function, mode())};
     }
-    const GENMESH3D *mesh = element->mesh;
-    double errors[MESH3D_MAX_VERTEX], sizes[MESH3D_MAX_VERTEX];
-    if (mesh->get_geometry_vertex_estimate) mesh->get_geometry_vertex_estimate(element, errors);
-    const auto *lens = lens_for(context->lens, element);
-    if (lens) lens->vertex_estimates(element, sizes, lens->estimates);
-    const SmoothVertices suits_function(context->f_data, element);
-
-    const auto is_smooth = [&](int i) {
-        if (mesh->get_geometry_vertex_estimate && errors[i] >= mesh->threshold) return false;
-        if (!suits_function(i)) return false;
-        return !lens || lens->vertex_threshold(weighted_sum(above->data(), element->vinh[i]).point,
-                                               context->lens) > sizes[i];
-    };
-    inherit(element, above->data(), own->data(), is_smooth, exact);
-}
+    Evaluator function{context.f_data};
+};
 
 class CurvedArrows
 {
@@ -243,7 +229,7 @@ bool draw_arrows(MeshFrame<GENMESH3D> &frame)
 {
     Scatter scatter(vector_density, "hm3_draw_vect: negative number of vectors!\n");
     CurvedArrows curved;
-    return walk_boundary<Samples>(frame, project, [&](HELEMENT3D *element, const Samples &samples) {
+    const auto draw_element = [&](HELEMENT3D *element, const Samples &samples) {
         const int id = element->eindex || !element->vindex ? element->eindex : element->vindex[0];
         auto draw = [&](const Sample &at, const Vec3 &normal, const Triangle &triangle) {
             if (mode() == second_order)
@@ -254,7 +240,8 @@ bool draw_arrows(MeshFrame<GENMESH3D> &frame)
                               vector_width, arrow_discr);
         };
         scatter.over(element, samples, id, draw);
-    });
+    };
+    return walk_boundary(frame, VertexSamples(frame.context), draw_element);
 }
 
 } // namespace hierarchy
@@ -302,7 +289,7 @@ void *draw_arrows(FrameOf<MESH3D> &frame, ControlPanel &panel, Mode mode)
     Samples samples;
     const bool has_elements = walk_flat_boundary(frame, [&](HELEMENT3D *element) {
         for (int i = 0; i < vertex_count(element); i++)
-            samples[i] = sample_at(element, i, function, mode);
+            samples[i] = {element->vertex[i], value_at(element, i, function, mode)};
         scatter.over(element, samples, element->eindex, draw);
     });
     if (!has_elements) error("vector: no first element!\n");

@@ -1,7 +1,6 @@
 // The walk over the elements at the boundary of a 3d mesh, which all boundary displays share.
 #pragma once
 
-#include "mesh/core/descent.hh"
 #include "mesh3d/faces.hh"
 
 namespace zl::display
@@ -16,14 +15,14 @@ inline void show_boundary_panel(GenMeshFrame &frame, ControlPanel &panel)
     frame.context.lens = chosen;
 }
 
-// action(element, Buffer &) for the elements at the boundary where the descent ends, after
-// projection(element, context, buffer, parent's buffer or NULL). Interior elements are neither
-// projected nor entered. False when the user has broken it off.
-template <class Buffer, class Projection, class Action>
-bool walk_boundary(MeshFrame<GENMESH3D> &frame, Projection &&projection, Action &&action)
+// action(element, Kind::Buffer &) for the elements at the boundary where the descent ends; the Kind
+// is one of mesh/core/projections.hh. Interior elements are neither projected nor entered. False
+// when the user has broken it off.
+template <class Kind, class Action>
+bool walk_boundary(MeshFrame<GENMESH3D> &frame, Kind &&kind, Action &&action)
 {
-    GENMESH_GENERAL &context = frame.context;
-    context.colorbar = frame.colorbar;
+    using Buffer = typename std::remove_reference_t<Kind>::Buffer;
+    const int criteria = standard_criteria(frame.mesh);
     const bool all_touch = use_access_mode(frame, MESH_ACCESS_BOUNDARY);
     const int max_depth = depth_of_interest(frame.mesh);
     std::vector<Buffer> buffers(max_depth + 1);
@@ -31,9 +30,9 @@ bool walk_boundary(MeshFrame<GENMESH3D> &frame, Projection &&projection, Action 
 
     auto test = [&](HELEMENT3D *element, int depth) -> int {
         if (!fits_buffers(element) || !(all_touch || touches_boundary(element))) return MESH_SKIP;
-        answer = test_if_proceed(element, context);
+        answer = test_if_proceed(element, frame.context);
         Buffer *own = &buffers[depth];
-        if (answer != MESH_SKIP) projection(element, &context, own, depth ? own - 1 : nullptr);
+        if (answer != MESH_SKIP) project(kind, criteria, element, own, depth ? own - 1 : nullptr);
         return answer;
     };
     return traverse(frame.mesh, max_depth, display_fill, test, [&](HELEMENT3D *element, int depth) {

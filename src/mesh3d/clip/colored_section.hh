@@ -78,21 +78,19 @@ private:
 };
 
 // The walk of these displays. test(element, depth) looks at the element's own vertices, and says
-// whether to go on as test_if_proceed does; the function is evaluated only in elements that pass.
-// False when the user has broken it off.
+// whether to go on as test_if_proceed does, by these criteria; the function is evaluated only in
+// elements that pass. False when the user has broken it off.
 template <class Test, class Action>
-bool walk_sections(MeshFrame<GENMESH3D> &frame, Test &&test, Action &&action)
+bool walk_sections(MeshFrame<GENMESH3D> &frame, int criteria, Test &&test, Action &&action)
 {
-    frame.context.colorbar = frame.colorbar;
+    ColoredValues<HELEMENT3D> values(frame.context);
     const int max_depth = depth_of_interest(frame.mesh);
     std::vector<MESH_COLORED_VALUES> buffers(max_depth + 1);
     int answer = MESH_SKIP;
     auto enter = [&](HELEMENT3D *element, int depth) {
         answer = fits_buffers(element) ? test(element, depth) : MESH_SKIP;
         MESH_COLORED_VALUES *own = &buffers[depth];
-        if (answer > MESH_SKIP)
-            hm3_coord_color_fct_lens_projection(element, &frame.context, own,
-                                                depth ? own - 1 : nullptr);
+        if (answer > MESH_SKIP) project(values, criteria, element, own, depth ? own - 1 : nullptr);
         return answer;
     };
     return traverse(frame.mesh, max_depth, FILL_ALL, enter, [&](HELEMENT3D *element, int depth) {

@@ -54,9 +54,9 @@ public:
                 return MESH_SKIP;
             return answer == MESH_ACT ? answer : within_set(frame.context.dat_set, element, answer);
         };
-        return walk_sections(frame, test, [&](HELEMENT3D *element, int, auto &shown) {
-            draw_element(element, shown);
-        });
+        return walk_sections(
+            frame, standard_criteria(frame.mesh), test,
+            [&](HELEMENT3D *element, int, auto &shown) { draw_element(element, shown); });
     }
 
 private:

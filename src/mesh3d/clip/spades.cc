@@ -99,9 +99,8 @@ public:
     // False when the user has broken it off.
     bool draw()
     {
-        frame.context.lens = nullptr;
         return walk_sections(
-            frame,
+            frame, by_nothing,
             [&](HELEMENT3D *element, int depth) { return sp_test_if_proceed(element, depth); },
             [&](HELEMENT3D *element, int depth, const MESH_COLORED_VALUES &shown) {
                 for (size_t j : met[depth + 1]) sp_action(element, shown, j);

@@ -82,13 +82,9 @@ extern "C" void *genmesh3d_shrink_disp()
     if (!frame) return frame.done();
     frame.use_function("scalar", "vector", "default");
     frame.show(panel);
-    auto hm3_simpl_test_if_proceed = [&](HELEMENT3D *element, void *, void *) {
-        return test_if_proceed(element, frame.context);
-    };
-    frame.walk<MESH_POINTS>(hm3_coord_simpl_projection, hm3_simpl_test_if_proceed,
-                            [&](HELEMENT3D *element, MESH_POINTS &shown) {
-                                draw_shrink(frame.dev, element, shown.point, size);
-                            });
+    frame.walk<Positions<HELEMENT3D>>([&](HELEMENT3D *element, MESH_POINTS &shown) {
+        draw_shrink(frame.dev, element, shown.point, size);
+    });
     return frame.done();
 }
 ZL_METHOD(GenMesh3d, "shrink-disp", genmesh3d_shrink_disp, METHOD_UPDATES);

@@ -106,11 +106,9 @@ extern "C" void *genmesh2d_chess_disp()
     Board board;
     if (!settings.show_reference) {
         Evaluator function(frame.context.f_data);
-        frame.walk<MESH_POINTS>(
-            hm2_coord_simpl_projection, hm2_fct_simpl_test_if_proceed,
-            [&](HELEMENT2D *element, MESH_POINTS &shown) {
-                board.displace(element, first(shown.point, element->descr->number_of_vertices),
-                               function);
+        frame.walk<Positions<HELEMENT2D>>(
+            by_function, [&](HELEMENT2D *element, MESH_POINTS &shown) {
+                board.displace(element, first(shown.point, vertex_count(element)), function);
             });
     }
     board.draw(frame.dev);

@@ -11,10 +11,9 @@ namespace
 
 template <class Draw> void for_each_polygon(MeshFrame<GENMESH2D> &frame, Draw draw)
 {
-    frame.walk<MESH_POINTS>(hm2_coord_lens_projection, hm2_test_if_proceed,
-                            [&](HELEMENT2D *element, MESH_POINTS &shown) {
-                                draw(first(shown.point, element->descr->number_of_vertices));
-                            });
+    frame.walk<Positions<HELEMENT2D>>([&](HELEMENT2D *element, MESH_POINTS &shown) {
+        draw(first(shown.point, vertex_count(element)));
+    });
 }
 
 } // namespace
@@ -84,7 +83,7 @@ extern "C" void *genmesh2d_rgb_disp()
             for (double &part : color) part = part > 0 ? std::min(part, 1.0) : 0;
         draw_colored_patch(dev, first(shown.point, n), shown.vector);
     };
-    frame.walk<MESH_VECTORS>(hm2_vec_fct_simpl_projection, hm2_fct_simpl_test_if_proceed, draw);
+    frame.walk<Vectors>(by_function, draw);
     return frame.done();
 }
 ZL_METHOD(GenMesh2d, "rgb-disp", genmesh2d_rgb_disp, METHOD_UPDATES);

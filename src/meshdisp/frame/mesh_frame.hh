@@ -2,9 +2,8 @@
 // and the traversal. isolines/isolines2d.cc shows all of it at work.
 #pragma once
 
-#include "mesh/core/descent.hh"
+#include "mesh/core/projections.hh"
 #include "mesh/core/walk.hh"
-#include "mesh/functions/evaluator.hh"
 #include "meshdisp/frame/frame.hh"
 #include "zolpa/mesh/lens.h"
 
@@ -20,6 +19,11 @@ class GenMeshFrame : public Frame
 {
 public:
     GenMeshFrame(void *(*display)(), const Complaint &no_receiver);
+
+    COLORBAR *use_colorbar(const char *title, bool is_drawn = true)
+    {
+        return context.colorbar = Frame::use_colorbar(title, is_drawn);
+    }
 
     // The function of the first of the slots that has one, or NULL. It goes into the context.
     template <class... Names> GENMESH_FDATA *use_function(Names... slots)
@@ -47,15 +51,45 @@ public:
     using GenMeshFrame::GenMeshFrame;
     Record *const mesh = reinterpret_cast<Record *>(object);
 
-    // action(element, Buffer &) for each element where the descent ends: see traverse_projected.
-    template <class Buffer, class Projection, class Test, class Action>
-    bool walk(Projection &&projection, Test &&test, Action &&action, int fill_flags = display_fill)
+    // action(element, Kind::Buffer &) for each element where the descent ends. The Kind is one of
+    // mesh/core/projections.hh.
+    template <class Kind, class Action> bool walk(Action &&action)
     {
-        context.colorbar = colorbar;
-        auto if_it_fits = [&](auto *element, Buffer &shown) {
-            return vertex_count(element) > MESH3D_MAX_VERTEX || goes_on(action, element, shown);
+        Kind kind(context);
+        return walk(kind, standard_criteria(mesh), standard_test(), action);
+    }
+    // The same for displays that ask these criteria alone: they know no set, and are never broken
+    // off.
+    template <class Kind, class Action> bool walk(int criteria, Action &&action)
+    {
+        Kind kind(context);
+        return walk(kind, criteria, test_of(criteria), action);
+    }
+    // test(element) answers what zolpa/mesh/traverse.h says, and asks the criteria before it stops.
+    template <class Kind, class Test, class Action>
+    bool walk(Kind &kind, int criteria, Test &&test, Action &&action, int fill_flags = display_fill)
+    {
+        using Buffer = typename Kind::Buffer;
+        return traverse_projected<Buffer>(
+            mesh, &context,
+            [&, criteria](auto *element, auto *, Buffer *own, const Buffer *above) {
+                project(kind, criteria, element, own, above);
+            },
+            [&](auto *element, auto *, auto *) { return test(element); },
+            [&](auto *element, Buffer &shown) {
+                return vertex_count(element) > MESH3D_MAX_VERTEX || goes_on(action, element, shown);
+            },
+            fill_flags);
+    }
+    auto standard_test() const
+    {
+        return [this](auto *element) { return test_if_proceed(element, context); };
+    }
+    auto test_of(int criteria) const
+    {
+        return [=, this](auto *element) {
+            return is_fine(criteria, element, context) ? MESH_ACT : MESH_DESCEND;
         };
-        return traverse_projected<Buffer>(mesh, &context, projection, test, if_it_fits, fill_flags);
     }
 };
 

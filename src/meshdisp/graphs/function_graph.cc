@@ -9,25 +9,22 @@ using namespace zl::display;
 namespace
 {
 
-void draw_graph(GRAPHICDEVICE *dev, const HELEMENT2D *element, const double *values, double height)
+// Moves the points of an element onto the graph.
+void draw_graph(GRAPHICDEVICE *dev, MESH_GRAPH &shown, const HELEMENT2D *element, double height)
 {
-    VEC3 lifted[MESH3D_MAX_VERTEX];
-    const Corners corners = corners_of(element, lifted);
-    for (size_t i = 0; i < corners.size(); i++) lifted[i][2] = height * values[i];
-    draw_polygon(dev, corners);
+    const int count = vertex_count(element);
+    for (int i = 0; i < count; i++) shown.point[i][2] = height * shown.value[i];
+    draw_polygon(dev, first(shown.point, count));
 }
 
-// action(element, MESH_VALUES &), with the first component of the function or with its norm.
+// action(element, MESH_GRAPH &), with the first component of the function or with its norm.
 template <class Action> void walk_values(MeshFrame<GENMESH2D> &frame, bool as_norm, Action action)
 {
-    if (frame.has_lens())
-        frame.walk<MESH_VALUES>(as_norm ? hm2_vec2scal_fct_lens_projection
-                                        : hm2_scalar_fct_lens_projection,
-                                hm2_fct_lens_test_if_proceed, action);
+    const int criteria = frame.has_lens() ? by_function | by_lens : by_function;
+    if (as_norm)
+        frame.walk<FunctionValues<norm, MESH_GRAPH>>(criteria, action);
     else
-        frame.walk<MESH_VALUES>(as_norm ? hm2_vec2scal_fct_simpl_projection
-                                        : hm2_scalar_fct_simpl_projection,
-                                hm2_fct_simpl_test_if_proceed, action);
+        frame.walk<FunctionValues<first_component, MESH_GRAPH>>(criteria, action);
 }
 
 } // namespace
@@ -44,8 +41,8 @@ extern "C" void *genmesh2d_function_graph_disp()
     if (!frame.use_function("scalar", "default"))
         return frame.fail({"genmesh2d-graph: No function!", "f_hdata2d"});
     frame.show_with_lens(panel);
-    walk_values(frame, false, [dev = frame.dev](HELEMENT2D *element, MESH_VALUES &shown) {
-        draw_graph(dev, element, shown.value, graph_height);
+    walk_values(frame, false, [dev = frame.dev](HELEMENT2D *element, MESH_GRAPH &shown) {
+        draw_graph(dev, shown, element, graph_height);
     });
     return frame.done();
 }
@@ -67,11 +64,10 @@ extern "C" void *hpmesh2d_function_graph_disp()
     if (!f_data) return frame.fail({"hpmesh2d-graph: No function!", "f_hdata2d"});
     frame.show_with_lens(panel);
     HpFunction function(frame.mesh, f_data, subsamp_lev);
-    auto draw = [&, dev = frame.dev](HELEMENT2D *element, MESH_VALUES &shown) {
-        if (!function.subsamples(element))
-            return draw_graph(dev, element, shown.value, graph_height);
-        VEC3 corners[MESH3D_MAX_VERTEX];
-        function.subsample(element, corners_of(element, corners), shown.value, [&](Triangle &part) {
+    auto draw = [&, dev = frame.dev](HELEMENT2D *element, MESH_GRAPH &shown) {
+        if (!function.subsamples(element)) return draw_graph(dev, shown, element, graph_height);
+        const Corners corners = first(shown.point, vertex_count(element));
+        function.subsample(element, corners, shown.value, [&](Triangle &part) {
             part.lift(graph_height);
             draw_polygon(dev, part.point);
         });
@@ -93,9 +89,10 @@ extern "C" void *mesh2d_function_graph_disp()
     frame.show(panel);
     Evaluator function(f_data);
     for_each_element(frame.mesh, FILL_COORD, [&](HELEMENT2D *element) {
-        double values[MESH3D_MAX_VERTEX];
-        function.scalars_at_vertices(element, vertex_count(element), values);
-        draw_graph(frame.dev, element, values, graph_height);
+        MESH_GRAPH shown;
+        corners_of(element, shown.point);
+        function.scalars_at_vertices(element, vertex_count(element), shown.value);
+        draw_graph(frame.dev, shown, element, graph_height);
     });
     return frame.done();
 }

@@ -57,10 +57,8 @@ extern "C" void *genmesh2d_geometry_graph_disp()
     const bool lens = frame.has_lens();
     const ValuePainter painter(frame, settings.modulate_mode);
     const EvenLevels levels(isoline_distance(frame.colorbar) * (lens ? exp(-lens_factor) : 1));
-    frame.walk<MESH_COLORS>(
-        lens ? hm2_coord_color_lens_projection : hm2_coord_color_simpl_projection,
-        lens ? hm2_geom_lens_test_if_proceed : hm2_geom_simpl_test_if_proceed,
-        [&](HELEMENT2D *element, MESH_COLORS &shown) {
+    frame.walk<ColoredHeights>(
+        lens ? by_geometry | by_lens : by_geometry, [&](HELEMENT2D *element, MESH_COLORS &shown) {
             settings.draw(painter, first(shown.point, vertex_count(element)), levels);
         });
     return frame.done();

@@ -35,8 +35,7 @@ void draw_degrees(MeshFrame<GENMESH2D> &frame)
             dev->draw(inner[(edge + 1) % n]);
         }
     };
-    frame.walk<MESH_COLORED_VALUES>(hm2_coord_color_fct_simpl_projection,
-                                    hm2_geom_fct_simpl_test_if_proceed, draw);
+    frame.walk<ColoredValues<HELEMENT2D>>(by_geometry | by_function, draw);
 }
 
 } // namespace

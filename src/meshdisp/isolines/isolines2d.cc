@@ -50,27 +50,14 @@ Settings settings, hp_settings;
 double offset = 0; // of selected isolines from the surface
 int subsamp_lev = 0;
 
-// action(element, MESH_COLORED_VALUES &). An element that takes nothing from its parent is
-// projected in place, and gets colours only if they are drawn.
+// action(element, MESH_COLORED_VALUES &), with colours only if they are drawn.
 template <class Test, class Action>
-void walk_values(MeshFrame<GENMESH2D> &frame, const ValuePainter &painter, Test test, Action action)
+void walk_values(MeshFrame<GENMESH2D> &frame, const ValuePainter &painter, int criteria, Test test,
+                 Action action)
 {
-    Evaluator function(frame.context.f_data);
-    const bool has_colors = !frame.is_wire() && !painter.is_textured && !painter.is_hp;
-    auto project = [&, has_colors](HELEMENT2D *element, GENMESH_GENERAL *context,
-                                   MESH_COLORED_VALUES *shown, MESH_COLORED_VALUES *parent) {
-        if (parent && element->vinh) {
-            hm2_coord_color_fct_simpl_projection(element, context, shown, parent);
-            return;
-        }
-        const int n = std::min<int>(vertex_count(element), MESH3D_MAX_VERTEX);
-        function.scalars_at_vertices(element, n, shown->value);
-        for (int i = 0; i < n; i++) {
-            memcpy(shown->point[i], element->vertex[i], sizeof(VEC3));
-            if (has_colors) painter.colors.color(shown->value[i], shown->color[i]);
-        }
-    };
-    frame.walk<MESH_COLORED_VALUES>(project, test, action);
+    ColoredValues<HELEMENT2D> values(frame.context);
+    values.has_colors = !frame.is_wire() && !painter.is_textured && !painter.is_hp;
+    frame.walk(values, criteria, test, action);
 }
 
 inline void fill(const ValuePainter &painter, Corners corners, const MESH_COLORED_VALUES &shown)
@@ -89,10 +76,7 @@ void isolines(MeshFrame<GENMESH2D> &frame, bool select)
     const bool is_wire = frame.is_wire();
     Evaluator function(frame.context.f_data);
 
-    auto test = [](HELEMENT2D *element, GENMESH_GENERAL *context, void *) {
-        return test_if_proceed(element, *context);
-    };
-    walk_values(frame, painter, test, [&](HELEMENT2D *element, MESH_COLORED_VALUES &shown) {
+    auto draw = [&](HELEMENT2D *element, MESH_COLORED_VALUES &shown) {
         if (set && g_dat_check_draw_element2d(set, element) == DRAW_NONE) return;
         const Corners corners = settings.lift(shown, vertex_count(element));
         if (painter.is_hp)
@@ -108,7 +92,8 @@ void isolines(MeshFrame<GENMESH2D> &frame, bool select)
                 });
         else if (is_wire)
             painter.isolines(corners, shown.value, levels);
-    });
+    };
+    walk_values(frame, painter, standard_criteria(frame.mesh), frame.standard_test(), draw);
 }
 
 void hp_isolines(MeshFrame<GENMESH2D> &frame)
@@ -140,7 +125,8 @@ void hp_isolines(MeshFrame<GENMESH2D> &frame)
         else
             fill(painter, corners, shown);
     };
-    walk_values(frame, painter, hm2_geom_fct_simpl_test_if_proceed, draw);
+    const int criteria = by_geometry | by_function;
+    walk_values(frame, painter, criteria, frame.test_of(criteria), draw);
 }
 
 } // namespace

@@ -195,16 +195,17 @@ extern "C" void *genmesh2d_multidim_disp()
 
     Particles particles(frame.dev, function);
     bool is_interrupted = false;
-    auto test = [&](HELEMENT2D *element, GENMESH_GENERAL *context, void *) {
-        const int answer = test_if_proceed(element, *context);
+    auto test = [&](HELEMENT2D *element) {
+        const int answer = test_if_proceed(element, frame.context);
         is_interrupted |= answer == MESH_INTERRUPTED;
         return answer;
     };
-    auto draw = [&](HELEMENT2D *element, MESH_VECTORS &shown) {
+    auto draw = [&](HELEMENT2D *element, MESH_POINTS &shown) {
         if (!is_interrupted) particles.draw(element, shown.point);
         return !is_interrupted;
     };
-    if (!frame.walk<MESH_VECTORS>(hm2_vec_fct_simpl_projection, test, draw, FILL_ALL))
+    Positions<HELEMENT2D> places(frame.context);
+    if (!frame.walk(places, standard_criteria(frame.mesh), test, draw, FILL_ALL))
         return frame.fail();
     if (settings.shows_legend) draw_legend(frame.dev, function->dimension_of_value);
     return frame.done();

@@ -78,9 +78,7 @@ extern "C" void *genmesh2d_vect_disp()
         });
         return !user_breaks(dev);
     };
-    frame.walk<MESH_VECTORS>(lens ? hm2_vec_fct_lens_projection : hm2_vec_fct_simpl_projection,
-                             lens ? hm2_fct_lens_test_if_proceed : hm2_fct_simpl_test_if_proceed,
-                             draw);
+    frame.walk<Vectors>(lens ? by_function | by_lens : by_function, draw);
     return frame.done();
 }
 ZL_METHOD(GenMesh2d, "vect-disp", genmesh2d_vect_disp, METHOD_UPDATES);

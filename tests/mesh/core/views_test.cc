@@ -59,15 +59,15 @@ double flat_bowl(const double *p)
 
 TEST_F(Views, ValuesAreEvaluatedOnlyWhereTheEstimatesAskForIt)
 {
+    constexpr long new_vertices = 4 + 4 * 3 + 16 * 3;
     const struct {
         FunctionOptions options;
         double threshold;
         bool exact;
-        long evaluations;
-    } cases[] = {{{}, 1, true, 4 + 4 * 3 + 16 * 3},
-                 {{.curvature = 1}, 2, false, 4},
-                 {{.curvature = 1}, 0.01, true, 4 + 4 * 3 + 16 * 3},
-                 {{.continuous = false, .curvature = 1}, 2, true, 4 * 21}};
+    } cases[] = {{{}, 1, true},
+                 {{.curvature = 1}, 2, false},
+                 {{.curvature = 1}, 0.01, true},
+                 {{.continuous = false, .curvature = 1}, 2, true}};
     for (const auto &row : cases) {
         ReferenceMesh square({.shape = quadrilaterals, .cells = 1, .levels = 2});
         context.f_data = square.add_scalar(
@@ -75,17 +75,20 @@ TEST_F(Views, ValuesAreEvaluatedOnlyWhereTheEstimatesAskForIt)
         context.f_data->threshold = row.threshold;
         for (auto [projection, sign] : {std::pair(&hm2_scalar_fct_simpl_projection, -1),
                                         std::pair(&hm2_vec2scal_fct_lens_projection, 1)}) {
+            // The estimates say nothing of the absolute value.
+            const bool exact = row.exact || sign == 1;
             square.evaluations = 0;
             traverse_projected<MESH_VALUES>(
                 square.mesh2d(), &context, projection, always_descend,
-                [&, sign = sign](HELEMENT2D *element, MESH_VALUES &shown) {
+                [&, sign = sign, exact = exact](HELEMENT2D *element, MESH_VALUES &shown) {
                     for (int i = 0; i < 4; i++) {
                         const double *p = element->vertex[i];
-                        EXPECT_EQ(sign * shown.value[i],
-                                  row.exact ? bowl(p[0], p[1]) : flat_bowl(p));
+                        EXPECT_EQ(sign * shown.value[i], exact ? bowl(p[0], p[1]) : flat_bowl(p));
                     }
                 });
-            EXPECT_EQ(square.evaluations, row.evaluations);
+            EXPECT_EQ(square.evaluations, !row.options.continuous ? 4 * 21
+                                          : exact                 ? new_vertices
+                                                                  : 4);
         }
     }
 }
@@ -155,7 +158,8 @@ TEST_F(Views, TheLensShowsTheTrueSurfaceOnlyNearItsCentre)
     };
     // Without estimates there is no lens.
     EXPECT_EQ(leaves(hm2_test_if_proceed), 1024);
-    EXPECT_EQ(nearest_error, 2.0 / 32 - bowl(1.0 / 32, 1.0 / 32));
+    EXPECT_EQ(nearest_error, 0);
+    EXPECT_EQ(farthest_error, 0);
 
     mesh->level_of_interest = 2;
     EXPECT_EQ(printed(2, [&] { prepare_lens(context.lens, mesh); }),

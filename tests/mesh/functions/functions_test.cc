@@ -155,16 +155,14 @@ TEST_F(Functions, ResourcesAssembleVectorsFromScalars)
 
 TEST_F(Functions, LogScalingKeepsSignAndDirection)
 {
-    auto *base = reinterpret_cast<F_HPDATA2D *>(add("s", {-3}, {.degree = 3, .slope = 0}));
-    static void *data_seen;
-    base->hp_data = [](HELEMENT2D *, double *, void *data) { return data_seen = data, 1; };
+    add("s", {-3}, {.degree = 3, .slope = 0, .curvature = 0});
     modify(FSEL_LOG);
     EXPECT_STREQ(shown()->name, "log scaled s");
     expect_value({-log(4)});
     EXPECT_EQ(bounds(), Values(2, -log(4)));
     EXPECT_EQ(Evaluator(shown()).degree(element), 3);
-    reinterpret_cast<F_HPDATA2D *>(shown())->hp_data(element, nullptr, shown()->function_data);
-    EXPECT_EQ(data_seen, base->function_data);
+    EXPECT_EQ(shown()->get_element_estimate(element, nullptr), GENMESH_UNBOUNDED)
+        << "the estimates are those of the unscaled function";
     add("v", {3, 4});
     expect_value({0.6 * log(6), 0.8 * log(6)});
     add(std::string(300, 'n').c_str(), {0, 0});
@@ -194,6 +192,18 @@ TEST_F(Functions, FormulasNameTimeComponentsAndOtherFunctions)
     }
     send(mesh, "remove-function", "many");
     expect_value({0, 0});
+
+    add("cellwise", {1}, {.degree = 0, .continuous = false});
+    modify(FSEL_FUNCTION); // it knows the new function
+    for (auto [formula, degree] : {std::pair("0*f", 0), {"0*f+x", 1}}) {
+        strcpy(formula_of(mesh), formula);
+        EXPECT_EQ(Evaluator(shown()).degree(element), degree);
+        EXPECT_FALSE(shown()->continuous_data);
+    }
+    send(mesh, "select-function", "default", "x");
+    EXPECT_TRUE(shown()->continuous_data);
+    strcpy(formula_of(mesh), "f*cellwi");
+    EXPECT_FALSE(shown()->continuous_data);
 
     strcpy(formula_of(mesh), "f+");
     send(mesh, "select-function", "other", "x");
