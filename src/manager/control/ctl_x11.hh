@@ -142,8 +142,8 @@ void receive_paste(CTL_INFO_X11 &info, const XSelectionEvent &answer);
 bool next_pasted_character(CTL_INFO_X11 &info, CTL_EVENT *event);
 void offer_copy(const CTL_INFO_X11 &info, const XSelectionRequestEvent &request);
 
-// ctl_x11_events.cc: draws the window where it was uncovered, while nobody takes its events. Answers
-// false when there is nothing to draw.
+// ctl_x11_events.cc: draws the window where it was uncovered, while nobody takes its events.
+// Answers false when there is nothing to draw.
 bool stay_drawn();
 
 // Waits until an X server sends something, but not beyond the given time, and

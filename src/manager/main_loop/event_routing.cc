@@ -22,13 +22,13 @@ constexpr int pointer_events = EV_PRESS | EV_RELEASE | EV_HELD | EV_MOTION;
 constexpr int unused_key_event = 64;
 constexpr int key_events = EV_CHAR | EV_CTLKEY | unused_key_event;
 
+const ITEM *mouse_keeper; // goes on after the last release
+
 bool is_active(const ITEM *item)
 {
     const int *active = send(item, "is-active");
     return active && *active;
 }
-
-const ITEM *mouse_keeper; // goes on after the last release
 
 ITEM *item_under_pointer(const CTL_EVENT *event)
 {
@@ -63,6 +63,7 @@ bool answer_question(const CTL_EVENT *event)
 {
     ITEM *item = item_under_pointer(event);
     if (!item) return false;
+    const Workplace workplace(item);
     if (event->state & EV_SHIFT) return bool(send(item, "copy-text-send"));
     return bool(send(item, "show-help-text"));
 }

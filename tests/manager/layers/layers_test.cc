@@ -57,6 +57,15 @@ TEST_F(Layers, ComeInFrontOfWhatTheyWereOpenedFrom)
     });
     control.later([&] {
         EXPECT_EQ(order(), "main other panel list");
+        control.modifiers = EV_CONTROL; // asks for help
+        control.click("open", EV_BUTTON2);
+        control.modifiers = 0;
+    });
+    control.later([&] {
+        EXPECT_EQ(order(), "main other panel list infobox");
+        control.click("dismiss");
+    });
+    control.later([&] {
         act = [&] { g_msgbox("Question", "Go on?", mbfYes | mbfNo); };
         control.click("open");
     });
