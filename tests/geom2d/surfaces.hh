@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 #include <memory>
 #include <numbers>
+#include <set>
 #include <utility>
 
 #include "geom2d/core/parts.hh"
@@ -148,8 +149,22 @@ inline void refine(GEOM2D *geom)
     testing::internal::GetCapturedStdout();
 }
 
+inline testing::AssertionResult has_whole_lines(const GEOM2D *geom)
+{
+    std::set<std::pair<int, int>> edges;
+    for (int e = 0; e < geom->number_of_elements; e++)
+        for (int k = 0; k < 3; k++)
+            edges.insert(std::minmax({geom->vertex[e][k], geom->vertex[e][(k + 1) % 3]}));
+    for (const CONS *line : lines_of(geom))
+        for (int i = 1; i < line->number_of_points; i++)
+            if (!edges.contains(std::minmax({line->vertex[i - 1], line->vertex[i]})))
+                return testing::AssertionFailure()
+                       << "a line leaves the edges after " << line->vertex[i - 1];
+    return testing::AssertionSuccess();
+}
+
 // Neighbours share their edge, run against each other there, and name each other. The active curves
-// belong to the surface, and run once along every boundary edge.
+// belong to the surface, and run once along every boundary edge. Lines run along edges.
 inline testing::AssertionResult is_consistent(const GEOM2D *geom)
 {
     auto has_edge = [&](int e, int from, int to) {
@@ -174,7 +189,7 @@ inline testing::AssertionResult is_consistent(const GEOM2D *geom)
                 return testing::AssertionFailure() << "segment from " << a << " to " << b;
         }
     if (open) return testing::AssertionFailure() << open << " edges without a curve";
-    return testing::AssertionSuccess();
+    return has_whole_lines(geom);
 }
 
 inline testing::AssertionResult is_near(const Vec3 &a, const Vec3 &b, double eps = 1e-12)

@@ -47,9 +47,16 @@ TEST(Build, CornersFollowTheirRulersAndFormulas)
         EXPECT_EQ(part(surface, 0)->number_of_points, 10);
         EXPECT_EQ(curve_at(part(surface, 0), 2)->number_of_points, 5);
         EXPECT_EQ(part(surface, 1)->number_of_points, 28);
+        ASSERT_TRUE(send(surface, "get-object", 0.0));
+        surface::mark_links(reinterpret_cast<SURFACE *>(&*surface), REFLECT_SELECTED);
+        surface->reflection->type = REFLECT_AUTOMATIC;
+        surface->reflection->object = REFLECT_MODEL;
+        ASSERT_TRUE(send(surface, "reflect"));
+        ASSERT_EQ(surface::links_of(surface->geometry).size(), 4u);
         surface.move(surface->build_parm->points[2].ruler[0], 3);
         surface.move(surface->time_parm->double_ruler[0], 2);
         surface.move(surface->build_parm->points[4].ruler[1], 9); // its formula overrules it
+        EXPECT_EQ(surface::links_of(surface->geometry).size(), 2u) << "copies of what there was";
         for (int i : {0, 1}) {
             EXPECT_TRUE(is_consistent(part(surface, i)));
             EXPECT_NEAR(area_of(mesh_of(part(surface, i)), false), i ? 1.5 : 3, 1e-9);

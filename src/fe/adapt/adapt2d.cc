@@ -3,7 +3,6 @@
 #include "fe/adapt/boundary_functions.hh"
 #include "fe/adapt/records.hh"
 #include "kernel/objects/info.hh"
-#include "projects/project.hh"
 #include "triang/storage/triang_point.hh"
 #include "zolpa/manager/manager.h"
 
@@ -124,18 +123,6 @@ extern "C" void *adapt2d_follow_elements()
     return self.done(send(self, "^follow-elements"));
 }
 ZL_METHOD(Adapt2d, "follow-elements", adapt2d_follow_elements, 0);
-
-/// As for `Triang2d`. The history of the refinement ends.
-extern "C" void *adapt2d_remove(int point)
-{
-    ZL_RECEIVER(ADAPT2D);
-    const int before = self->number_of_points;
-    if (!send(self, "^remove", point)) return self.done(nullptr);
-    if (self->number_of_points < before)
-        refresh_records<ADAPT2D>(self, 0, record_count<ADAPT2D>(self));
-    return self.done();
-}
-ZL_PROJECT_METHOD("tr2d-edit", Adapt2d, "remove", adapt2d_remove, changes);
 
 // ---- copies
 

@@ -126,7 +126,7 @@ public:
             if (bisection.has_hanging_point(e)) closure.add(e);
         for (int e; (e = closure.next()) >= 0;)
             if (bisection.has_hanging_point(e)) bisect(e, [&](int at) { closure.add(at); });
-        return true;
+        return bool(send(mesh, "follow-splits", splits.data(), int(splits.size())));
     }
 
 private:
@@ -137,6 +137,7 @@ private:
         const int a = mesh->vertex[e][first], b = mesh->vertex[e][second];
         const auto *cut = bisection.hanging_on(e, parent.edge);
         const int middle = cut ? cut->middle : add_midpoint(mesh, values, a, b);
+        if (!cut) splits.push_back({a, b, middle});
         const int added = mesh->number_of_elements;
         bisection.split(e, first, second, middle, hang);
         if (mesh->interpol) mesh->interpol(mesh, e, b, a, middle, e, added);
@@ -147,9 +148,14 @@ private:
     ADAPT2D *mesh;
     Bisection<ADAPT2D> bisection;
     fe::VertexValues<ADAPT2D> values;
+    std::vector<std::array<int, 3>> splits;
 };
 
-void *refine_receiver()
+} // namespace
+
+/// Bisects the triangles whose flag is G_REFINE, and as many others as keep the mesh conforming.
+/// All halves have this flag afterwards. Returns the receiver, or NULL with the mesh as it was.
+extern "C" void *adapt2d_refine_local()
 {
     ZL_RECEIVER(ADAPT2D);
     if (!has_records<ADAPT2D>(self)) {
@@ -161,20 +167,13 @@ void *refine_receiver()
     return self.done();
 }
 
-} // namespace
-
-/// Bisects the triangles whose flag is G_REFINE, and as many others as keep the mesh conforming.
-/// All halves have this flag afterwards. Returns the receiver, or NULL with the mesh as it was.
-extern "C" void *adapt2d_refine_local()
-{
-    return refine_receiver();
-}
 ZL_METHOD(Adapt2d, "refine-local", adapt2d_refine_local, changes);
 
 /// The same as "refine-local", for buttons.
 extern "C" void *adapt2d_refine_local_send()
 {
-    return refine_receiver();
+    ZL_RECEIVER(ADAPT2D);
+    return self.done(send(self, "refine-local"));
 }
 ZL_METHOD(Adapt2d, "refine-local-send", adapt2d_refine_local_send, changes);
 

@@ -2,9 +2,11 @@
 #pragma once
 
 #include <numeric>
+#include <ranges>
 #include <vector>
 
 #include "fe/adapt/links.hh"
+#include "triang/storage/point_data.hh"
 
 namespace zl::adapt
 {
@@ -13,8 +15,8 @@ template <class Mesh> class Remains
 {
 public:
     explicit Remains(Mesh *mesh)
-        : mesh(mesh), values(mesh), uses(mesh->number_of_points),
-          new_points(mesh->number_of_points), new_elements(mesh->number_of_elements)
+        : mesh(mesh), data(mesh), uses(mesh->number_of_points), new_points(mesh->number_of_points),
+          new_elements(mesh->number_of_elements)
     {
         std::iota(new_points.begin(), new_points.end(), 0);
         std::iota(new_elements.begin(), new_elements.end(), 0);
@@ -37,8 +39,10 @@ public:
             if (k != end) uses[mesh->vertex[kept][k]]--;
             replace_neighbour(mesh, mesh->neighbour[removed][k], removed, kept);
         }
-        new_points[mesh->vertex[kept][middle]] = new_elements[removed] = gone;
-        mesh->vertex[kept][middle] = mesh->vertex[removed][middle];
+        int &point = mesh->vertex[kept][middle];
+        new_points[point] = new_elements[removed] = gone;
+        heirs.emplace_back(point, mesh->vertex[removed][middle]);
+        point = mesh->vertex[removed][middle];
         mesh->neighbour[kept][end] = mesh->neighbour[removed][end];
     }
 
@@ -49,7 +53,7 @@ public:
         const int points = fill_gaps(new_points, [&](int from, int to) {
             for (double *array : {mesh->x, mesh->y, mesh->z})
                 if (array) array[to] = array[from];
-            values.move(from, to);
+            data.move(from, to);
             point_moved(from, to);
         });
         if (points == mesh->number_of_points) return;
@@ -62,6 +66,7 @@ public:
             std::ranges::copy(mesh->vertex[from], mesh->vertex[to]);
             std::ranges::copy(mesh->neighbour[from], mesh->neighbour[to]);
             mesh->refine[to] = mesh->refine[from];
+            send(mesh, "follow-element", from, to);
             element_moved(from, to);
         });
         for (int e = 0; e < elements; e++)
@@ -70,6 +75,12 @@ public:
         triang::clear_links(mesh->neighbour, elements, mesh->number_of_elements);
         refresh_records(mesh, elements, mesh->number_of_elements);
         mesh->number_of_elements = elements;
+
+        // Lines that ran through a midpoint run along an edge without it. Its heir may have gone
+        // later.
+        for (const auto &[point, heir] : std::views::reverse(heirs))
+            new_points[point] = new_points[heir];
+        send(mesh, "follow-numbers", new_points.data(), int(new_points.size()));
     }
 
 private:
@@ -91,9 +102,10 @@ private:
     }
 
     Mesh *mesh;
-    fe::VertexValues<Mesh> values;
+    const triang::PointData data;
     std::vector<int> uses;
     std::vector<int> new_points, new_elements; // the numbers that they will have
+    std::vector<std::pair<int, int>> heirs;    // of midpoints: an end of their edge
 };
 
 template <class Mesh> bool can_be_coarsened(Mesh *mesh)

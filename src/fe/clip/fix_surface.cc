@@ -1,9 +1,12 @@
 // Cuts away a part of a triangulated surface for good. The points that are kept come first, in
 // their order; then those on the cut.
+#include <span>
+
 #include "fe/adapt/boundary_functions.hh"
 #include "fe/clip/triangles.hh"
 #include "fe/functions/vertex_values.hh"
 #include "projects/project.hh"
+#include "triang/storage/point_data.hh"
 
 using namespace zl;
 using namespace zl::fe;
@@ -17,45 +20,30 @@ using Corner = KeptTriangles::Corner;
 class KeptPart
 {
 public:
-    KeptPart(const TRIANG2D *mesh, CLIP_FUNCTION function, void *parameters)
+    KeptPart(TRIANG2D *mesh, CLIP_FUNCTION function, void *parameters)
         : cut_code(g_has_superclass(mesh, Adapt2d) ? -2 : -1), mesh(mesh),
           sides(points_of(mesh), function, parameters), numbers(sides.count, -1),
           crossings(sides.count), first_piece(mesh->number_of_elements + 1L)
     {
         for (int i = 0; i < mesh->number_of_points; i++)
             if (sides.value[i] > 0) number_of({i, i});
+        kept = int(corners.size());
         for (int e = 0; e < mesh->number_of_elements; e++) {
             for (const auto &piece : KeptTriangles(mesh->vertex[e], sides)) add(e, piece);
             first_piece[e + 1] = triangles.size();
         }
     }
 
-    // The old mesh is no longer read afterwards, so that it may be the target. Values at its points
-    // go along; normals, colours, curves and the history of its refinement are dropped.
-    bool put_into(TRIANG2D *target) const
+    // Makes the mesh that part of itself. What belongs to it goes along.
+    bool cut_out()
     {
-        const bool is_linked = mesh->neighbour;
-        const int point_room = std::max<int>(mesh->max_number_of_points, corners.size());
-        const int element_room = std::max<int>(mesh->max_number_of_elements, triangles.size());
-        std::vector<Vec3> points;
-        for (const Corner &corner : corners)
-            points.push_back(at_corner(corner, sides, [&](int i) { return point_at(mesh, i); }));
-        const std::vector<double> values = values_at_corners();
-
-        if (!send(target, "list-free") || !send(target, "list-alloc", point_room, element_room))
+        const int points = mesh->number_of_points + int(corners.size()) - kept;
+        if (!begin_change(mesh) || !grow(mesh, points, int(triangles.size())) || !provide_z())
             return error("clip_fix : can't allocate memory");
-        if (!values.empty() && !store_values(values, reinterpret_cast<FE2D *>(target)))
-            return error("clip_fix : can't allocate memory");
-        for (const Vec3 &point : points) put_point(target, target->number_of_points++, point);
-        for (const Piece &piece : triangles) {
-            const int e = target->number_of_elements++;
-            std::ranges::copy(piece.vertex, target->vertex[e]);
-            for (int k = 0; k < 3; k++)
-                target->neighbour[e][k] =
-                    piece.neighbour[k] == on_cut ? cut_code : piece.neighbour[k];
-        }
-        if (!is_linked) free_array(target->neighbour, target->max_number_of_elements);
-        return true;
+        add_crossings();
+        put_triangles();
+        close_gaps();
+        return bool(send(mesh, "follow-elements"));
     }
 
     // Below the codes of the boundary that is left. In an adaptive mesh codes choose functions, and
@@ -128,33 +116,71 @@ private:
             join(from, old.side);
     }
 
-    std::vector<double> values_at_corners() const
+    bool provide_z()
     {
-        std::vector<double> values;
-        auto *function = reinterpret_cast<const FE2D *>(mesh);
-        if (!g_has_superclass(mesh, Fe2d) || !VertexValues(function)) return values;
-        const VertexValues old(function);
-        for (const Corner &corner : corners)
-            for (int d = 0; d < function->dimension_of_value; d++)
-                values.push_back(at_corner(corner, sides, [&](int i) { return old.at(i)[d]; }));
-        return values;
-    }
-
-    static bool store_values(const std::vector<double> &values, FE2D *target)
-    {
-        const long size = values.size() * sizeof(double);
-        void *block = size <= INT_MAX ? g_mem_alloc(size) : nullptr;
-        if (!block) return false;
-        free_data(target);
-        target->data = memcpy(block, values.data(), size);
-        target->size_of_data = int(size);
-        target->f = fe2d_function;
+        const int room = mesh->max_number_of_points;
+        if (mesh->z || !room) return true;
+        if (!resize_array(mesh->z, 0, 0, room)) return false;
+        std::fill_n(mesh->z, room, 0);
         return true;
     }
 
-    const TRIANG2D *mesh;
+    // Behind the old points, which are all there still.
+    void add_crossings()
+    {
+        const PointData data(mesh);
+        std::vector<std::array<int, 3>> splits;
+        for (const auto &[removed, other] : std::span(corners).subspan(kept)) {
+            const int point = mesh->number_of_points;
+            const double t = sides.crossing(removed, other);
+            put_point(mesh, point, sides.point_between(mesh, removed, other));
+            data.mix(point, {removed, 1 - t}, {other, t});
+            splits.push_back({removed, other, point});
+            mesh->number_of_points++;
+        }
+        send(mesh, "follow-splits", splits.data(), int(splits.size()));
+    }
+
+    // The pieces of the old triangles have their order. So each one's place is free before it is
+    // needed when those that move to the front go first, and the others from the last one on.
+    void put_triangles()
+    {
+        const int count = int(triangles.size());
+        std::vector<int> origin;
+        for (int e = 0; e < mesh->number_of_elements; e++) origin.resize(first_piece[e + 1], e);
+        for (int e = 0; e < count; e++)
+            if (origin[e] > e) send(mesh, "follow-element", origin[e], e);
+        for (int e = count; e--;)
+            if (origin[e] < e) send(mesh, "follow-element", origin[e], e);
+        for (int e = 0; e < count; e++) {
+            std::ranges::copy(triangles[e].vertex, mesh->vertex[e]);
+            for (int k = 0; mesh->neighbour && k < 3; k++) {
+                const int across = triangles[e].neighbour[k];
+                mesh->neighbour[e][k] = across == on_cut ? cut_code : across;
+            }
+        }
+        clear_links(mesh->neighbour, count, mesh->number_of_elements);
+        mesh->number_of_elements = count;
+    }
+
+    void close_gaps()
+    {
+        std::vector<int> places = numbers;
+        for (int i = kept; i < int(corners.size()); i++) places.push_back(i);
+        const PointData data(mesh);
+        for (int i = 0; i < int(places.size()); i++) {
+            if (places[i] < 0 || places[i] == i) continue;
+            put_point(mesh, places[i], point_at(mesh, i));
+            data.move(i, places[i]);
+        }
+        mesh->number_of_points = int(corners.size());
+        send(mesh, "follow-numbers", places.data(), int(places.size()));
+    }
+
+    TRIANG2D *const mesh;
     const Sides sides;
-    std::vector<Corner> corners; // the new points
+    std::vector<Corner> corners; // the new points: first those that are kept,
+    int kept = 0;                // so many
     std::vector<int> numbers;    // of the old points among them,
     EdgeNumbers crossings;       // and of those on the old edges
     std::vector<Piece> triangles;
@@ -163,18 +189,30 @@ private:
 
 enum Boundary { plain, with_function };
 
-bool clip_into(TRIANG2D *target, TRIANG2D *mesh, CLIP_FUNCTION function, void *parameters,
-               Boundary boundary)
+bool clip(TRIANG2D *mesh, CLIP_FUNCTION function, void *parameters, Boundary boundary)
 {
     if (!function) return error("clip-fix : no function");
     if (!is_readable(mesh) || !has_sound_neighbours(mesh)) return false;
-    const KeptPart part(mesh, function, parameters);
-    if (!part.put_into(target)) return false;
-    if (g_has_superclass(target, Adapt2d)) {
+    KeptPart part(mesh, function, parameters);
+    if (!part.cut_out()) return false;
+    if (g_has_superclass(mesh, Adapt2d)) {
         const auto f = reinterpret_cast<BND_FUNCTION_F>(ZL_CODE(function));
-        adapt::set_boundary_function(reinterpret_cast<ADAPT2D *>(target), part.cut_code,
+        adapt::set_boundary_function(reinterpret_cast<ADAPT2D *>(mesh), part.cut_code,
                                      boundary == with_function ? f : nullptr, parameters);
     }
+    return true;
+}
+
+// "hardcopy" leaves the values at the points behind.
+bool copy_values(TRIANG2D *mesh, TRIANG2D *copy)
+{
+    auto *from = reinterpret_cast<FE2D *>(mesh), *to = reinterpret_cast<FE2D *>(copy);
+    if (!g_has_superclass(mesh, Fe2d) || to->data || !VertexValues(from)) return true;
+    to->data = g_mem_alloc(from->size_of_data);
+    if (!to->data) return error("clip_fix : can't allocate memory");
+    memcpy(to->data, from->data, from->size_of_data);
+    to->size_of_data = from->size_of_data;
+    to->f = fe2d_function;
     return true;
 }
 
@@ -183,7 +221,8 @@ void *fix_copy(CLIP_FUNCTION function, void *parameters, Boundary boundary)
     Self<TRIANG2D> self(on_instance);
     if (!self) return self.fail("clip-fix : can't manage classes");
     TRIANG2D *copy = send(self, "hardcopy");
-    if (!copy || clip_into(copy, self, function, parameters, boundary)) return self.done(copy);
+    if (!copy || (copy_values(self, copy) && clip(copy, function, parameters, boundary)))
+        return self.done(copy);
     send(copy, "delete");
     return self.done(nullptr);
 }
@@ -192,20 +231,20 @@ void *fix_receiver(CLIP_FUNCTION function, void *parameters, Boundary boundary)
 {
     Self<TRIANG2D> self(on_instance);
     if (!self) return self.fail("clip-fix-direct : can't manage classes");
-    return self.done_if(clip_into(self, self, function, parameters, boundary));
+    return self.done_if(clip(self, function, parameters, boundary));
 }
 
 } // namespace
 
 void fix_clip_t2(TRIANG2D *mesh, CLIP_FUNCTION function, void *parameters)
 {
-    clip_into(mesh, mesh, function, parameters, plain);
+    clip(mesh, function, parameters, plain);
 }
 
 void fix_clip_a2(ADAPT2D *adaptive, CLIP_FUNCTION function, void *parameters)
 {
     auto *mesh = reinterpret_cast<TRIANG2D *>(adaptive);
-    clip_into(mesh, mesh, function, parameters, with_function);
+    clip(mesh, function, parameters, with_function);
 }
 
 /// Returns a copy, which the caller owns, of the part where function(x, y, z, parameters) is not

@@ -80,12 +80,12 @@ template <class Fe> void *get_dimension(int *dimension)
     return self.done();
 }
 
-template <class Fe> void *mix_point(int point, const int *others, int count)
+template <class Fe> void *mix_point(int point, const triang::Share *shares, int count)
 {
     ZL_RECEIVER(Fe);
     fe::VertexValues<Fe> values(self);
     if (!values.grow()) return self.fail("can't allocate memory for the values at new points");
-    values.set_mean(point, {others, size_t(count)});
+    values.set_sum(point, {shares, size_t(count)});
     return self.done();
 }
 
@@ -110,15 +110,15 @@ void fe3d_function(FE3D *self, int element, const double *coord, double *values)
 }
 
 // Sent where the mesh is edited.
-extern "C" void *fe2d_mix_point(int point, const int *others, int count)
+extern "C" void *fe2d_mix_point(int point, const triang::Share *shares, int count)
 {
-    return mix_point<FE2D>(point, others, count);
+    return mix_point<FE2D>(point, shares, count);
 }
 ZL_METHOD(Fe2d, "mix-point", fe2d_mix_point, 0);
 
-extern "C" void *fe3d_mix_point(int point, const int *others, int count)
+extern "C" void *fe3d_mix_point(int point, const triang::Share *shares, int count)
 {
-    return mix_point<FE3D>(point, others, count);
+    return mix_point<FE3D>(point, shares, count);
 }
 ZL_METHOD(Fe3d, "mix-point", fe3d_mix_point, 0);
 

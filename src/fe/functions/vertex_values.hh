@@ -6,6 +6,7 @@
 #include <climits>
 #include <span>
 
+#include "triang/storage/point_data.hh"
 #include "triang/storage/storage.hh"
 #include "zolpa/fe/functions.h"
 
@@ -57,12 +58,12 @@ public:
     {
         for (int i = 0; i < dimension; i++) at(point)[i] = (1 - t) * at(a)[i] + t * at(b)[i];
     }
-    void set_mean(int point, std::span<const int> others) const
+    void set_sum(int point, std::span<const triang::Share> shares) const
     {
         for (int i = 0; i < dimension; i++) {
             double sum = 0;
-            for (int other : others) sum += at(other)[i];
-            at(point)[i] = others.empty() ? 0 : sum / double(others.size());
+            for (const auto &[other, weight] : shares) sum += weight * at(other)[i];
+            at(point)[i] = sum;
         }
     }
     void move(int from, int to) const

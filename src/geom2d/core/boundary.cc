@@ -1,11 +1,13 @@
 // The boundary of a discrete surface: keeping its curves in step with the points, and finding them
 // anew from the triangles.
 #include <cstdio>
+#include <map>
 #include <numbers>
 #include <utility>
 
 #include "geom2d/core/curve_ends.hh"
 #include "geom2d/core/parts.hh"
+#include "geom2d/core/upkeep.hh"
 #include "zolpa/math/vectors.h"
 #include "zolpa/triang/triang_queries.h"
 
@@ -117,16 +119,37 @@ struct Trace {
     std::vector<int> points, triangles;
 };
 
-// The boundary edges of a surface, cut into pieces that run from corner to corner.
+using Edge = std::pair<int, int>; // the lower point first
+
+// With the triangle of each.
+std::map<Edge, int> boundary_edges(const GEOM2D *geom)
+{
+    std::map<Edge, int> edges;
+    for (int e = 0; e < geom->number_of_elements; e++)
+        for (int k = 0; k < 3; k++)
+            if (geom->neighbour[e][k] < 0)
+                edges[std::minmax({geom->vertex[e][next(k)], geom->vertex[e][previous(k)]})] = e;
+    return edges;
+}
+
+// Boundary edges of a surface, cut into pieces that run from corner to corner.
 class BoundaryTracer
 {
 public:
-    explicit BoundaryTracer(const GEOM2D *geom) : geom(geom), edges_at(geom->number_of_points)
+    explicit BoundaryTracer(const GEOM2D *geom) : geom(geom), edges_at(geom->number_of_points) {}
+
+    void add_all()
     {
         for (int e = 0; e < geom->number_of_elements; e++)
             for (int k = 0; k < 3; k++)
                 if (geom->neighbour[e][k] < 0)
-                    add_edge(geom->vertex[e][(k + 1) % 3], geom->vertex[e][(k + 2) % 3], e);
+                    add_edge(geom->vertex[e][next(k)], geom->vertex[e][previous(k)], e);
+    }
+    void add_edge(int from, int to, int triangle)
+    {
+        if (from == to) return; // of a triangle that has shrunk to a point
+        for (int end : {from, to}) edges_at[end].push_back(int(edges.size()));
+        edges.push_back({from, to, triangle});
     }
 
     std::vector<Trace> trace_all()
@@ -140,20 +163,14 @@ public:
     }
 
 private:
-    struct Edge {
+    struct Segment {
         int from, to, triangle;
         bool used = false;
         int other_end(int point) const { return point == from ? to : from; }
     };
 
-    void add_edge(int from, int to, int triangle)
-    {
-        if (from == to) return; // of a triangle that has shrunk to a point
-        for (int end : {from, to}) edges_at[end].push_back(int(edges.size()));
-        edges.push_back({from, to, triangle});
-    }
-
-    // Sharper than 125 degrees, or the boundary branches. In the order of their first two edges.
+    // Sharper than 125 degrees, or the boundary branches or ends. In the order of their first two
+    // edges.
     std::vector<int> find_corners()
     {
         std::vector<int> corners;
@@ -162,7 +179,7 @@ private:
             const std::vector<int> &at = edges_at[point];
             auto end = [&](int k) { return point_at(geom, edges[at[k]].other_end(point)); };
             is_corner[point] =
-                at.size() > 2 ||
+                at.size() > 2 || at.size() == 1 ||
                 (at.size() == 2 && g_vec3_angle(point_at(geom, point), end(0), end(1)) <
                                        125 * std::numbers::pi / 180);
             if (is_corner[point]) corners.push_back(point);
@@ -191,7 +208,7 @@ private:
     }
 
     const GEOM2D *geom;
-    std::vector<Edge> edges;
+    std::vector<Segment> edges;
     std::vector<std::vector<int>> edges_at;
     std::vector<bool> is_corner;
 };
@@ -261,7 +278,9 @@ extern "C" void *geom2d_make_bnd_send()
     if (self->number_of_elements && !self->neighbour) send(self, "make-neighbour-send");
     if (!has_sound_corners(mesh_of(self)) || (self->number_of_elements && !self->neighbour))
         return self.done(nullptr);
-    std::vector<Trace> traces = BoundaryTracer(self).trace_all();
+    BoundaryTracer tracer(self);
+    tracer.add_all();
+    std::vector<Trace> traces = tracer.trace_all();
     if (!self->bnd_curve) self->bnd_curve = send(List_Of_Inst, "new-instance", "bnd");
     if (!self->bnd_curve) return self.done(nullptr);
     send(self, "skip-bnd-send");
@@ -275,3 +294,116 @@ extern "C" void *geom2d_make_bnd_send()
     return self.done_if(assign_to_curves(self, traces));
 }
 ZL_METHOD(Geom2d, "make-bnd-send", geom2d_make_bnd_send, changes);
+
+// ---- curves after triangles have changed
+
+namespace
+{
+
+// The runs of a curve along the boundary, with the triangles that they have now.
+std::vector<Trace> runs_of(const BND_CURVE *curve, const std::map<Edge, int> &boundary)
+{
+    std::vector<Trace> runs(1);
+    for (int i = 1; i < curve->number_of_points; i++) {
+        const int from = curve->vertex[i - 1], to = curve->vertex[i];
+        const auto found = boundary.find(std::minmax({from, to}));
+        if (found == boundary.end()) {
+            runs.emplace_back();
+            continue;
+        }
+        if (runs.back().points.empty()) runs.back().points.push_back(from);
+        runs.back().points.push_back(to);
+        runs.back().triangles.push_back(found->second);
+    }
+    std::erase_if(runs, [](const Trace &run) { return run.points.empty(); });
+    return runs;
+}
+
+// The curve has the room.
+void set_run(BND_CURVE *curve, const Trace &run)
+{
+    curve->number_of_points = int(run.points.size());
+    std::ranges::copy(run.points, curve->vertex);
+    std::ranges::copy(run.triangles, curve->neighbour);
+}
+
+// Takes the curve over, which may be NULL.
+bool add_curve(GEOM2D *geom, BND_CURVE *curve)
+{
+    LIST_OF_INST *list = geom->bnd_curve;
+    const int number = list->number;
+    if (!curve || !send(curve, "set-geom", geom) ||
+        (number == list->maximum && !send(list, "list-alloc", number + 4, nullptr, nullptr)))
+        return false;
+    list->entries[number] = reinterpret_cast<INSTANCE *>(curve);
+    list->flags[number] = LIST_ENTRY_ACTIVE;
+    list->number++;
+    return true;
+}
+
+// What is left of a curve keeps its restriction.
+bool cut_curve(GEOM2D *geom, BND_CURVE *curve, const std::vector<Trace> &runs)
+{
+    for (size_t i = 1; i < runs.size(); i++) {
+        BND_CURVE *piece = send(curve, "hardcopy");
+        if (!add_curve(geom, piece)) return false;
+        set_run(piece, runs[i]);
+    }
+    if (!runs.empty()) set_run(curve, runs[0]);
+    if (runs.empty()) curve->flags &= ~BND_ACTIVE;
+    return true;
+}
+
+// Boundary without a curve, when it goes on where one ends.
+bool is_continued(const BND_CURVE *curve, const std::map<Edge, int> &uncovered)
+{
+    if (!curve->vertex || !curve->number_of_points) return false;
+    const int first = curve->vertex[0], last = curve->vertex[curve->number_of_points - 1];
+    return std::ranges::any_of(uncovered, [=](const auto &entry) {
+        const auto [a, b] = entry.first;
+        return first != last && (a == first || a == last || b == first || b == last);
+    });
+}
+
+} // namespace
+
+bool zl::geom2d::find_triangles_of_curves(GEOM2D *geom)
+{
+    if (!geom->neighbour) return true;
+    const std::map<Edge, int> boundary = boundary_edges(geom);
+    for (BND_CURVE *curve : active_curves_of(geom)) {
+        if (!lies_on(curve, mesh_of(geom))) return false;
+        for (int i = 1; i < curve->number_of_points; i++) {
+            const auto found = boundary.find(std::minmax({curve->vertex[i - 1], curve->vertex[i]}));
+            if (found == boundary.end()) return false;
+            curve->neighbour[i - 1] = found->second;
+        }
+    }
+    return true;
+}
+
+bool zl::geom2d::mend_curves(GEOM2D *geom)
+{
+    if (!geom->neighbour || !curve_count(geom)) return true;
+    std::map<Edge, int> uncovered = boundary_edges(geom);
+    const std::map<Edge, int> boundary = uncovered;
+    for (BND_CURVE *curve : curves_of(geom)) {
+        if (!curve->vertex) continue;
+        const std::vector<Trace> runs = runs_of(curve, boundary);
+        for (const Trace &run : runs)
+            for (size_t i = 1; i < run.points.size(); i++)
+                uncovered.erase(std::minmax({run.points[i - 1], run.points[i]}));
+        if (is_active(curve) && !cut_curve(geom, curve, runs)) return false;
+    }
+    const std::vector<BND_CURVE *> curves = active_curves_of(geom);
+    if (std::ranges::none_of(curves, [&](auto *curve) { return is_continued(curve, uncovered); }))
+        return true;
+    BoundaryTracer tracer(geom);
+    for (const auto &[edge, triangle] : uncovered)
+        tracer.add_edge(edge.first, edge.second, triangle);
+    for (const Trace &trace : tracer.trace_all()) {
+        BND_CURVE *curve = send(Bnd_Curve, "new-instance", "mk-bnd");
+        if (!add_curve(geom, curve) || !assign(curve, geom, trace)) return false;
+    }
+    return true;
+}

@@ -6,7 +6,6 @@
 #include <rpc/xdr.h>
 
 #include "geom2d/core/parts.hh"
-#include "geom2d/core/refinement.hh"
 #include "kernel/objects/info.hh"
 
 using namespace zl;
@@ -78,7 +77,7 @@ extern "C" void *geom2d_new_instance(const char *name)
     geom->dimension_of_value = geom->polynomial_order = 1;
     geom->f = g_geom2d_default_fe;
     geom->flag = GEOM2D_ACTIVE | GEOM2D_SHOW_SURFACE;
-    follow_refinement(geom);
+    geom->interpol = g_geom2d_default_interpol;
     return self.done(geom);
 }
 ZL_METHOD(Geom2d, "new-instance", geom2d_new_instance, 0);
@@ -206,33 +205,6 @@ extern "C" void *geom2d_optimize_mem_send()
     return self.done(send(self, "^optimize-mem-send"));
 }
 ZL_METHOD(Geom2d, "optimize-mem-send", geom2d_optimize_mem_send, changes);
-
-/// Removes the points that no triangle uses; the others keep their order. Curves and lines get -1
-/// for a point that is gone.
-extern "C" void *geom2d_sort_points_send()
-{
-    ZL_RECEIVER(GEOM2D);
-    const int number = self->number_of_points;
-    if (!number || !self->number_of_elements) return self.done();
-    if (!has_sound_corners(mesh_of(self))) return self.done(nullptr);
-    std::vector<int> place(number, -1);
-    for (int e = 0; e < self->number_of_elements; e++)
-        for (int corner : self->vertex[e]) place[corner] = 0;
-    if (!send(self, "^sort-points-send")) return self.done(nullptr);
-    int used = 0;
-    for (int &each : place)
-        if (each >= 0) each = used++;
-    auto renumber = [&](auto *line) {
-        for (int i = 0; line->vertex && i < line->number_of_points; i++) {
-            int &point = line->vertex[i];
-            point = point >= 0 && point < number ? place[point] : -1;
-        }
-    };
-    for (BND_CURVE *curve : active_curves_of(self)) renumber(curve);
-    for (CONS *line : lines_of(self)) renumber(line);
-    return self.done();
-}
-ZL_METHOD(Geom2d, "sort-points-send", geom2d_sort_points_send, changes);
 
 // ---- object files
 

@@ -1,6 +1,6 @@
 // Tidying the boundary of a surface that was put together from pieces: seams are sewn, holes that
 // have become points are closed, and curves that continue each other become one.
-#include "geom2d/edit/upkeep.hh"
+#include "geom2d/core/upkeep.hh"
 #include "kernel/objects/free_hook.hh"
 #include "kernel/system/text.hh"
 #include "zolpa/triang/triang_queries.h"

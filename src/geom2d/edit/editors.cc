@@ -4,8 +4,7 @@
 #include <utility>
 
 #include "devices/common/device_state.hh"
-#include "geom2d/core/refinement.hh"
-#include "geom2d/edit/upkeep.hh"
+#include "geom2d/core/upkeep.hh"
 #include "kernel/system/text.hh"
 #include "projects/project.hh"
 #include "triang/picking/pick_loop.hh"
@@ -219,18 +218,17 @@ void erase(TRIANG2D *mesh, const std::vector<bool> &marked)
     int kept = 0;
     for (size_t e = 0; e < marked.size(); e++)
         if (!marked[e]) place[e] = kept++;
-    GEOM2D *geom = as_geom2d(mesh);
-    for (size_t e = 0; e < marked.size(); e++)
+    for (size_t e = 0; e < marked.size(); e++) {
         for (int k = 0; k < 3 && !marked[e]; k++) {
             const int other = mesh->neighbour[e][k];
             mesh->vertex[place[e]][k] = mesh->vertex[e][k];
             mesh->neighbour[place[e]][k] = other < 0 ? other : place[other];
-            if (geom && geom->color_patch) geom->color_patch[place[e]][k] = geom->color_patch[e][k];
         }
+        if (!marked[e]) send(mesh, "follow-element", int(e), place[e]);
+    }
     mesh->number_of_elements = kept;
     if (!kept) return void(send(mesh, "reset"));
     send(mesh, "sort-points-send");
-    if (geom) reroute(geom, -1, -1);
     send(mesh, "follow-elements");
 }
 
@@ -387,16 +385,6 @@ std::optional<Vec3> new_place_for(const TRIANG2D *mesh, int point, const PickLoo
     return e < 0 || corner_with(mesh->vertex[e], point) >= 0 ? place : std::nullopt;
 }
 
-// "remove" has put the last point into the place of the one that is gone.
-void follow_removal(TRIANG2D *mesh, int point)
-{
-    if (GEOM2D *geom = as_geom2d(mesh)) {
-        reroute(geom, point, -1);
-        reroute(geom, geom->number_of_points, point);
-    }
-    send(mesh, "follow-elements");
-}
-
 } // namespace
 
 /// Lets the user move points in the plane of x and y.
@@ -441,9 +429,7 @@ extern "C" void *triang2d_remove_point()
         if (picks.key == G_PICK_LEFT) {
             point = picked_point(mesh, picks, pick_limit);
         } else if (picks.key == G_PICK_MIDDLE && point >= 0) {
-            const int before = mesh->number_of_points;
             send(mesh, "remove", point);
-            if (mesh->number_of_points < before) follow_removal(mesh, point);
             point = -1;
         } else {
             continue;

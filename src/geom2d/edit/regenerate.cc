@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "devices/common/device_state.hh"
-#include "geom2d/edit/upkeep.hh"
+#include "geom2d/core/upkeep.hh"
 #include "math/linear/diameter.hh"
 #include "zolpa/geom2d/editing.h"
 #include "zolpa/triang/triang_queries.h"

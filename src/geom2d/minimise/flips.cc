@@ -19,12 +19,6 @@ std::vector<BND_CURVE *> attached_curves(const GEOM2D *geom)
     return curves;
 }
 
-void follow_flips(GEOM2D *geom, bool any)
-{
-    if (any) forget_refinement(geom);
-    for (BND_CURVE *curve : attached_curves(geom)) send(curve, "make-neighbour-send");
-}
-
 // Flips the edge that evens out the numbers of triangles at its four points most, again and again.
 // A point of a boundary curve counts twice, as it would in the reflected surface; the ends of
 // curves are left alone.
@@ -144,8 +138,8 @@ int lastswitched;
 
 } // namespace
 
-/// Sends `method`, which flips edges, to the surface, and lets the boundary curves find their
-/// triangles again. Returns the receiver, or NULL when the method does.
+/// Sends `method`, which flips edges, to the surface, and lets what belongs to it follow. Returns
+/// the receiver, or NULL when the method does.
 extern "C" void *geom2d_equiangulate(const char *method)
 {
     ZL_RECEIVER(GEOM2D);
@@ -156,27 +150,9 @@ extern "C" void *geom2d_equiangulate(const char *method)
     };
     const std::vector<int> before = corners();
     if (!send(self, method)) return self.done(nullptr);
-    follow_flips(self, corners() != before);
-    return self.done();
+    return self.done_if(corners() == before || send(self, "follow-elements"));
 }
 ZL_METHOD(Geom2d, "equiangulate", geom2d_equiangulate, changes);
-
-/// Flips edges towards equal angles. Earlier refinement can't be taken back after a flip.
-extern "C" void *geom2d_equiangulate_send()
-{
-    ZL_RECEIVER(GEOM2D);
-    return self.done(send(self, "equiangulate", "^equiangulate-send"));
-}
-ZL_METHOD(Geom2d, "equiangulate-send", geom2d_equiangulate_send, changes);
-
-/// Flips edges towards equal angles in the 3-sphere, whose stereographic image the surface is.
-/// Earlier refinement can't be taken back after a flip.
-extern "C" void *geom2d_equiangulate_s3_send()
-{
-    ZL_RECEIVER(GEOM2D);
-    return self.done(send(self, "equiangulate", "^equiangulate-s3-send"));
-}
-ZL_METHOD(Geom2d, "equiangulate-s3-send", geom2d_equiangulate_s3_send, changes);
 
 /// Flips edges until the numbers of triangles at the points are as even as single flips can make
 /// them. Returns the receiver, or NULL.
@@ -198,8 +174,7 @@ extern "C" void *geom2d_equinumerate_send()
     if (lastswitched)
         printf("geom2d_equinumerate_send: %d edge%s switched\n", lastswitched,
                lastswitched > 1 ? "s" : "");
-    follow_flips(self, lastswitched);
-    return self.done();
+    return self.done_if(!lastswitched || send(self, "follow-elements"));
 }
 ZL_METHOD(Geom2d, "equinumerate-send", geom2d_equinumerate_send, changes);
 

@@ -137,14 +137,14 @@ void follow_refined(GEOM2D *coarse, const GEOM2D *fine)
     send(coarse, "assign-bnd-send");
 }
 
-// One loop. The grids of the step agree again afterwards, wherever the run ends.
-bool improve(SURFACE *surface, TIMESTEP *step, const Pair &pair, const char *method)
+// The grids of the step agree again afterwards, wherever the run ends. Without a domain nothing is
+// kept for the conjugate.
+bool improve(TIMESTEP *step, TIMESTEP *domain, const char *method)
 {
-    TIMESTEP *domain = step_at(surface->domain, *surface->time);
-    if (!domain) return error("surface_minimize_frame: domain timestep not available");
-    if (pair.relation == Pair::independent) pair.split(domain);
+    const Pair pair(step);
+    if (domain && pair.relation == Pair::independent) pair.split(domain);
     for (Side side : pair.sides())
-        if (!copy_into(domain, side, grid_in(step, side))) return false;
+        if (domain && !copy_into(domain, side, grid_in(step, side))) return false;
     for (Side side : pair.sides()) {
         if (side == pair.other && is_aborted()) break;
         send(MinInfo, "set-object", name_of(side));
@@ -153,6 +153,50 @@ bool improve(SURFACE *surface, TIMESTEP *step, const Pair &pair, const char *met
     }
     if (pair.relation == Pair::coarser_copy)
         follow_refined(grid_in(step, pair.other), grid_in(step, pair.main));
+    return true;
+}
+
+// Where the points of a grid were.
+class Places
+{
+public:
+    explicit Places(GEOM2D *grid) : grid(grid)
+    {
+        for (int i = 0; i < grid->number_of_points; i++) points.push_back(point_at(grid, i));
+    }
+    void restore() const
+    {
+        for (int i = 0; i < int(points.size()) && i < grid->number_of_points; i++)
+            put_point(grid, i, points[i]);
+        send(grid, "follow-points");
+    }
+
+private:
+    GEOM2D *grid;
+    std::vector<Vec3> points;
+};
+
+// One loop, for the surface and its reflected copies: they go on fitting together. So one that the
+// user ends before all are done counts as none.
+bool improve_all(SURFACE *surface, const char *method)
+{
+    const double time = *surface->time;
+    if (!step_at(surface->domain, time))
+        return error("surface_minimize_frame: domain timestep not available");
+    const std::vector<CHAIN *> pieces = links_of(surface->model),
+                               domains = links_of(surface->domain);
+    std::vector<Places> before;
+    for (size_t i = 0; i < pieces.size(); i++) {
+        TIMESTEP *step = step_at(pieces[i], time);
+        if (grids_of(step).empty()) continue;
+        for (GEOM2D *grid : grids_of(step))
+            if (pieces.size() > 1) before.emplace_back(grid);
+        TIMESTEP *domain = i < domains.size() ? step_at(domains[i], time) : nullptr;
+        const bool is_improved = improve(step, domain, method);
+        if (is_improved && !is_aborted()) continue;
+        for (const Places &places : before) places.restore();
+        return is_improved;
+    }
     return true;
 }
 
@@ -188,11 +232,11 @@ extern "C" void *surface_minimize_frame(const char *method)
     int loops = 1;
     send(MinInfo, "get-loops", &loops);
     for (int loop = 0; loop < loops && !is_aborted(); loop++) {
-        TIMESTEP *step = stores ? append_frame(self) : current_step(self, "surface_minimize_frame");
-        if (!step) return self.done(nullptr);
+        if (!(stores ? append_frame(self) : current_step(self, "surface_minimize_frame")))
+            return self.done(nullptr);
         send(MinInfo, "set-frame", self->frame + 1);
         send(MinInfo, "set-loop", loop + 1);
-        if (!improve(self, step, Pair(step), method)) return self.done(nullptr);
+        if (!improve_all(self, method)) return self.done(nullptr);
         show_iterate();
     }
     return self.done();

@@ -4,6 +4,7 @@
 
 #include "geom2d/minimise/areas.hh"
 #include "geom2d/surface/surface.hh"
+#include "math/linear/box.hh"
 #include "zolpa/widgets.h"
 
 using namespace zl;
@@ -136,6 +137,7 @@ struct Row {
     GEOM2D *grid;
     double time;
     enum { pre, post, current } kind;
+    std::vector<GEOM2D *> pieces; // the grid, and those of its reflected copies
 
     void print_label() const
     {
@@ -148,15 +150,39 @@ struct Row {
 std::vector<Row> rows_of(SURFACE *surface)
 {
     std::vector<Row> rows;
-    for (const TIMESTEP *step : steps_in(surface->model))
-        for (GEOM2D *grid : grids_of(step))
-            rows.push_back(
-                {grid, step->time, grid == as_geom2d(step->pre_object) ? Row::pre : Row::post});
-    const double time = *surface->time;
-    const CHAIN *state = send(surface, "is-on-step") ? nullptr : send(surface, "get-object", time);
-    if (GEOM2D *grid = state ? as_geom2d(state->object) : nullptr)
-        rows.push_back({grid, time, Row::current});
+    auto add = [&](double time, auto kind, const std::vector<CHAIN *> &links, auto grid_in) {
+        Row row = {nullptr, time, kind, {}};
+        for (const CHAIN *link : links)
+            if (GEOM2D *grid = as_geom2d(grid_in(link))) row.pieces.push_back(grid);
+        if (row.pieces.empty()) return;
+        row.grid = row.pieces[0];
+        rows.push_back(row);
+    };
+    auto add_step = [&](const TIMESTEP *step, auto kind, INSTANCE *TIMESTEP::*side) {
+        add(step->time, kind, links_of(surface->model), [=](const CHAIN *link) {
+            const TIMESTEP *its_step = step_at(link, step->time);
+            return its_step ? its_step->*side : nullptr;
+        });
+    };
+    for (const TIMESTEP *step : steps_in(surface->model)) {
+        if (as_geom2d(step->pre_object)) add_step(step, Row::pre, &TIMESTEP::pre_object);
+        if (as_geom2d(step->post_object) && step->post_object != step->pre_object)
+            add_step(step, Row::post, &TIMESTEP::post_object);
+    }
+    CHAIN *state =
+        send(surface, "is-on-step") ? nullptr : send(surface, "get-object", *surface->time);
+    add(*surface->time, Row::current, links_of(state), [](auto *link) { return link->object; });
     return rows;
+}
+
+// Moves the centre of the whole to the origin. Answers its longest side.
+double centre(const std::vector<GEOM2D *> &grids)
+{
+    Box box;
+    for (const GEOM2D *grid : grids) box.widen(grid);
+    if (box.is_empty()) return 0;
+    for (GEOM2D *grid : grids) send(grid, "translate", -box.centre());
+    return std::ranges::max(box.size().v);
 }
 
 // The title is a print format for the names of the surface and of its class.
@@ -195,12 +221,24 @@ std::optional<double> print_periods(GEOM2D *grid)
 
 } // namespace
 
-/// Centres every grid of the model and scales it to reach from -1 to 1. Prints the factors.
+/// Centres the model in every frame, as a whole.
+extern "C" void *surface_center_send()
+{
+    ZL_RECEIVER(SURFACE);
+    for (const Row &row : rows_of(self)) centre(row.pieces);
+    return self.done_if(self->model);
+}
+ZL_METHOD(Surface, "center-send", surface_center_send, changes);
+
+/// Centres the model in every frame and scales it to reach from -1 to 1, as a whole. Prints the
+/// factors.
 extern "C" void *surface_normalize_send()
 {
     return report("\nNormalize factor(s) for surface \"%s\" of Class %s:\n", [](const Row &row) {
         const double before = width_of(row.grid);
-        if (row.grid->number_of_points) send(row.grid, "normalize-send");
+        const double size = centre(row.pieces), scale = size > 0 ? 2 / size : 1;
+        const MATRIX44 m = {{scale}, {0, scale}, {0, 0, scale}};
+        for (GEOM2D *piece : row.pieces) send(piece, "matrix-mult", m);
         row.print_label();
         printf("%.8f\n", before > 0 ? width_of(row.grid) / before : 1.0);
     });

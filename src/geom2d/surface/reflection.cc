@@ -124,7 +124,8 @@ int bnd_cmp_3d(const BND_CURVE *a, int i, const BND_CURVE *b, int j)
 
 /// Appends to each chosen family the reflected copies of those of its series whose links in
 /// `object` are marked REFLECT_SELECTED. `reflection` says where the mirror is, and of which kind.
-/// A family that cannot be reflected is left out with a message.
+/// A family that cannot be reflected is left out with a message. The copies are minimised and
+/// refined with the surface, and go when it is computed anew.
 extern "C" void *surface_reflect()
 {
     ZL_RECEIVER(SURFACE);
@@ -137,6 +138,16 @@ extern "C" void *surface_reflect()
     return self.done();
 }
 ZL_PROJECT_METHOD("surface", Surface, "reflect", surface_reflect, changes);
+
+void surface::drop_reflected_copies(SURFACE *surface, int computed)
+{
+    for (const Family &family : families) {
+        const int own = family.task == G_TASK_GEOMETRY ? computed : 1;
+        const std::vector<CHAIN *> links = links_of(surface->*family.chain);
+        if (int(links.size()) > own) refer(links[own - 1]->next_scene, nullptr);
+    }
+    if (surface->reflection) surface->reflection->last_link = computed - 1;
+}
 
 /// Takes away the copies of the last "reflect". Sent again, it takes away one more series each
 /// time.

@@ -84,6 +84,10 @@ void *change_display_buttons(const char *message, const std::vector<const char *
 // Takes the settings from the buttons.
 void init_reflection(REFLECTION_CONTROL *reflection);
 
+// After the first so many series of the geometry were computed anew: the copies show what was there
+// before.
+void drop_reflected_copies(SURFACE *surface, int computed);
+
 // Gives all links of `object` the mark REFLECT_SELECTED or REFLECT_UNSELECTED.
 void mark_links(SURFACE *surface, int mark);
 

@@ -2,6 +2,7 @@
 // space, and under inversions in spheres.
 #include <cstdio>
 
+#include "fe/adapt/records.hh"
 #include "geom2d/core/parts.hh"
 #include "zolpa/geom2d/symmetry.h"
 #include "zolpa/math.h"
@@ -13,6 +14,15 @@ using namespace zl::triang;
 
 namespace
 {
+
+// Of equally long edges it is the last one, which is another one in the image. Then the two would
+// not fit together any more once they are refined.
+void choose_refinement_edges(GEOM2D *geom)
+{
+    for (int e = 0; e < std::min(geom->number_of_elements, adapt::record_count(geom)); e++)
+        if (geom->refine[e].edge > 2)
+            geom->refine[e].edge = g_a2_refine_edge(reinterpret_cast<ADAPT2D *>(geom), e);
+}
 
 // The refine records name corners, too.
 void reverse_triangles(GEOM2D *geom)
@@ -36,6 +46,7 @@ void reverse_triangles(GEOM2D *geom)
 extern "C" void *geom2d_reflect(const MATRIX44 m, int orientation)
 {
     ZL_RECEIVER(GEOM2D);
+    choose_refinement_edges(self);
     GEOM2D *image = send(self, "softcopy", nullptr);
     if (!image || !send(image, "matrix-mult", m)) {
         if (image) send(image, "delete");

@@ -199,7 +199,11 @@ extern "C" void *surface_build_compute_send()
         if (!grid) return self.fail("surface_build_compute: geom2d missing");
         patches.emplace_back(parm, parm->parts[i], grid);
     }
-    return self.done_if(std::ranges::all_of(patches, &Patch::compute_edges) &&
-                        std::ranges::all_of(patches, &Patch::fill));
+    if (!std::ranges::all_of(patches, &Patch::compute_edges) ||
+        !std::ranges::all_of(patches, &Patch::fill))
+        return self.done(nullptr);
+    drop_reflected_copies(reinterpret_cast<SURFACE *>(static_cast<SURFACE_BUILD *>(self)),
+                          parm->num_of_parts);
+    return self.done();
 }
 ZL_PROJECT_METHOD("build", Surface_Build, "compute-send", surface_build_compute_send, changes);

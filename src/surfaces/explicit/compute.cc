@@ -317,6 +317,7 @@ extern "C" void *explicit_compute_send()
     if (surface->domain_parm->num_parts > 1)
         printf("geom2d_compute_send: only one part supported\n");
     if (!Frame(surface).compute(plane, image)) return self.done(nullptr);
+    surface::drop_reflected_copies(as_surface(surface), 1);
     // Hidden lines, too: those of a refined grid would not fit.
     if (image->hor || image->flag & (GEOM2D_SHOW_HOR | GEOM2D_SHOW_VER))
         send(self, "assign-cons-send");

@@ -408,6 +408,7 @@ bool compute_frame(DEDEVEZ *surface, const MANAGER *manager)
     }
     if (surface->weier_correct) survives([=] { surface->weier_correct(surface); });
     share_curves_and_lines(surface, model, tasks);
+    surface::drop_reflected_copies(as_surface(surface), 1);
     return true;
 }
 

@@ -166,6 +166,7 @@ extern "C" void *triang2d_sort_points_send()
     for (int e = 0; e < self->number_of_elements; e++)
         for (int &corner : self->vertex[e]) corner = place[corner];
     self->number_of_points = used;
-    return self.done();
+    if (used == int(place.size())) return self.done();
+    return self.done(send(self, "follow-numbers", place.data(), int(place.size())));
 }
 ZL_METHOD(Triang2d, "sort-points-send", triang2d_sort_points_send, changes);

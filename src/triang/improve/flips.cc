@@ -128,7 +128,7 @@ template <class Distance> bool equiangulate(TRIANG2D *mesh, const char *prefix, 
     if (passes.skipped) printf(", %ld skipped", passes.skipped);
     printf("\n");
     fflush(stdout);
-    return true;
+    return !passes.flips || send(mesh, "follow-elements");
 }
 
 // Not a number beside an edge without a length: no flip makes such a triangle better.
@@ -214,8 +214,9 @@ extern "C" void *triang2d_swap_edges_send()
                    angle_at(mesh, quad.p2, quad.p1, quad.p3) >
                pi + 0.01;
     };
-    Passes(mesh).run(should_flip, 2, 2);
-    return self.done();
+    Passes passes(mesh);
+    passes.run(should_flip, 2, 2);
+    return self.done_if(!passes.flips || send(mesh, "follow-elements"));
 }
 ZL_METHOD(Triang2d, "swap-edges-send", triang2d_swap_edges_send, changes);
 
@@ -232,7 +233,7 @@ extern "C" void *triang2d_swap_pick()
         const int e = picks.key == G_PICK_LEFT ? picks.picked_triangle(c) : -1;
         if (e < 0) continue;
         const int nearest_side = c[1] <= c[0] ? (c[1] < c[2] ? 1 : 2) : (c[0] < c[2] ? 0 : 2);
-        if (swap_side(mesh, e, nearest_side)) picks.redraw();
+        if (swap_side(mesh, e, nearest_side) && send(mesh, "follow-elements")) picks.redraw();
     }
     return self.done();
 }

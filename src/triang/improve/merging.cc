@@ -108,7 +108,10 @@ template <class Mesh> void *identify_receiver()
     points.remove_all(copies, [](int) {});
     close_gaps(mesh, points);
     printf("\nidentify-pts: %zu points removed\n", copies.size());
-    return self.done();
+    if (copies.empty()) return self.done();
+    for (int &point : stands_for) point = points.slot_of(point);
+    return self.done_if(send(mesh, "follow-numbers", stands_for.data(), int(stands_for.size())) &&
+                        send(mesh, "follow-points"));
 }
 
 // Merges points of a solid and removes tetrahedra, until `finish` puts the arrays in order. Up to

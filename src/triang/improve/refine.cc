@@ -56,6 +56,9 @@ public:
         for (int e = 0; e < count; e++)
             for (int d = 0; d < 3; d++) link_corner(e, d);
         mesh->number_of_elements = 4 * count;
+        send(mesh, "follow-splits", splits.data(), int(splits.size()));
+        for (int e = 0; e < count; e++)
+            for (int d = 0; d < 3; d++) send(mesh, "follow-element", e, at_corner(e, d));
     }
 
 private:
@@ -73,9 +76,11 @@ private:
         INT3 middle;
         for (int k = 0; k < 3; k++) {
             const Link link = sides[e][k];
-            middle[k] = link.element >= 0 && link.element < e
-                            ? mesh->vertex[link.element][link.side]
-                            : add_mean(mesh, data, {vertex[next(k)], vertex[previous(k)]});
+            const int a = vertex[next(k)], b = vertex[previous(k)];
+            const bool is_split = link.element >= 0 && link.element < e;
+            middle[k] =
+                is_split ? mesh->vertex[link.element][link.side] : add_mean(mesh, data, {a, b});
+            if (!is_split) splits.push_back({a, b, middle[k]});
         }
         for (int d = 0; d < 3; d++) {
             const INT3 corner = {vertex[d], middle[previous(d)], middle[next(d)]};
@@ -103,6 +108,7 @@ private:
     const PointData data;
     const int count;
     std::vector<std::array<Link, 3>> sides; // of the old triangles
+    std::vector<std::array<int, 3>> splits;
 };
 
 bool has_room_for_split(TRIANG2D *mesh)
@@ -121,6 +127,7 @@ void split_at_centre(TRIANG2D *mesh, int e)
     put_triangle(mesh, e, {{p0, p1, centre}, {{second}, {third}, sides[2]}});
     put_triangle(mesh, second, {{p1, p2, centre}, {{third}, {e}, sides[0]}});
     put_triangle(mesh, third, {{p2, p0, centre}, {{e}, {second}, sides[1]}});
+    for (int part : {second, third}) send(mesh, "follow-element", e, part);
 }
 
 int enlarge(TRIANG2D *mesh, long points, long elements, const char *what)
@@ -159,7 +166,7 @@ extern "C" void *triang2d_refine4_send()
     if (points > INT_MAX || elements > INT_MAX) return self.fail("refine4 : too many triangles");
     if (!send(mesh, "list-alloc", points, elements)) return self.done(nullptr);
     quartering.run();
-    return self.done();
+    return self.done(send(mesh, "follow-elements"));
 }
 ZL_METHOD(Triang2d, "refine4-send", triang2d_refine4_send, changes);
 
@@ -203,6 +210,7 @@ extern "C" void *triang2d_refine_center_triangle()
                     return self.fail("refine-center : can't allocate memory");
                 split_at_centre(mesh, e);
             }
+            send(mesh, "follow-elements");
         } else {
             continue;
         }

@@ -1,6 +1,7 @@
 // Removing a point from a planar mesh. Flips take edges from it until few triangles are left around
 // it; these merge, and the last triangles and the last point fill the gaps.
 #include <map>
+#include <numeric>
 
 #include "projects/project.hh"
 #include "triang/storage/point_data.hh"
@@ -176,6 +177,12 @@ private:
             if (axis) axis[point] = axis[last];
         PointData(mesh).move(last, point);
         std::replace(mesh->vertex[0], mesh->vertex[mesh->number_of_elements], last, point);
+        std::vector<int> numbers(last + 1);
+        std::iota(numbers.begin(), numbers.end(), 0);
+        numbers[last] = point;
+        numbers[point] = -1;
+        send(mesh, "follow-numbers", numbers.data(), last + 1);
+        send(mesh, "follow-elements");
     }
 
     void drop_triangle(int e)
@@ -186,6 +193,7 @@ private:
         std::copy_n(mesh->neighbour[last], 3, mesh->neighbour[e]);
         for (int other : mesh->neighbour[e])
             if (other >= 0) std::ranges::replace(mesh->neighbour[other], last, e);
+        send(mesh, "follow-element", last, e);
     }
 
     TRIANG2D *mesh;

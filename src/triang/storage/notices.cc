@@ -5,9 +5,12 @@
 //
 //     "follow-map"         all points went through an affine map
 //     "follow-points"      points moved in some other way
-//     "follow-elements"    elements have come, gone or turned
 //     "follow-merge"       another mesh was appended
-//     "mix-point"          a point got another number, or is made of others: see point_data.hh
+//     "follow-splits"      new points lie on old edges
+//     "follow-numbers"     points got other numbers, or are gone
+//     "follow-element"     an element is what another one was, or a part of that
+//     "follow-elements"    elements have come, gone or turned; comes last
+//     "mix-point"          a point has what others have: see point_data.hh
 //
 // Here are the answers of those who keep nothing.
 #include "kernel/objects/class.hh"
@@ -38,6 +41,27 @@ extern "C" void *simplexgrid_follow_elements()
     return answer();
 }
 ZL_METHOD(SimplexGrid, "follow-elements", simplexgrid_follow_elements, 0);
+
+// Each split names the two ends of an edge, and then the point.
+extern "C" void *simplexgrid_follow_splits(const INT3 * /* splits */, int /* count */)
+{
+    return answer();
+}
+ZL_METHOD(SimplexGrid, "follow-splits", simplexgrid_follow_splits, 0);
+
+// The new number of each of so many points: that of another one with which it has become one, or
+// -1.
+extern "C" void *simplexgrid_follow_numbers(const int * /* numbers */, int /* count */)
+{
+    return answer();
+}
+ZL_METHOD(SimplexGrid, "follow-numbers", simplexgrid_follow_numbers, 0);
+
+extern "C" void *simplexgrid_follow_element(int /* from */, int /* to */)
+{
+    return answer();
+}
+ZL_METHOD(SimplexGrid, "follow-element", simplexgrid_follow_element, 0);
 
 // The points and elements of the other mesh stand behind so many of the receiver's own.
 extern "C" void *simplexgrid_follow_merge(const TRIANG2D * /* other */, int /* points */,

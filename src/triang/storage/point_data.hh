@@ -7,11 +7,17 @@
 #pragma once
 
 #include <initializer_list>
+#include <vector>
 
 #include "kernel/objects/class.hh"
 
 namespace zl::triang
 {
+
+struct Share {
+    int point;
+    double weight;
+};
 
 class PointData
 {
@@ -26,7 +32,15 @@ public:
     // one, before it is counted, if the mesh has room for it.
     void mix(int point, std::initializer_list<int> others) const
     {
-        if (owner) send(owner, "mix-point", point, others.begin(), int(others.size()));
+        if (!owner) return;
+        std::vector<Share> shares;
+        for (int other : others) shares.push_back({other, 1.0 / double(others.size())});
+        send(owner, "mix-point", point, shares.data(), int(shares.size()));
+    }
+    void mix(int point, Share a, Share b) const
+    {
+        const Share shares[] = {a, b};
+        if (owner) send(owner, "mix-point", point, shares, 2);
     }
     void move(int from, int to) const { mix(to, {from}); }
 

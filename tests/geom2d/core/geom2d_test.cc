@@ -258,6 +258,25 @@ TEST_F(Surfaces, CurvesAndColoursFollowRefinementAndCoarsening)
         EXPECT_TRUE(is_near(sheet->color_vertex[i], sheet[i]));
 }
 
+TEST_F(Surfaces, WhatAClipLeavesKeepsItsCurvesColoursAndLines)
+{
+    const Geom sheet = furnished();
+    const Vec3 plane(0.8, 0, 0);
+    auto left_of = [](double x, double, double, void *place) {
+        return *static_cast<double *>(place) - x;
+    };
+    ASSERT_TRUE(send(sheet, "fix-clip-direct", +left_of, plane.v));
+    for (int i = 0; i < sheet->number_of_points; i++)
+        EXPECT_TRUE(is_near(sheet->color_vertex[i], sheet[i]));
+    const std::vector<CONS *> lines = lines_of(sheet);
+    ASSERT_EQ(lines.size(), 2u);
+    EXPECT_TRUE(has_whole_lines(sheet));
+    EXPECT_EQ(sheet[lines[0]->vertex[lines[0]->number_of_points - 1]][0], 0.8);
+    EXPECT_TRUE(is_restricted_to(sheet.curve(0), BND_PLANE));
+    EXPECT_EQ(sheet[sheet.curve(0)->vertex[sheet.curve(0)->number_of_points - 1]][0], 0.8);
+    EXPECT_FALSE(is_active(sheet.curve(1))) << "it lies beyond the cut";
+}
+
 // Whatever moves a surface, its curves lie on it and on their circles, and its normals are its own.
 void expect_to_fit(const Geom &tube, const char *method)
 {

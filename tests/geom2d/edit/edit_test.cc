@@ -45,7 +45,7 @@ TEST(Closing, SewsSeamsAndPastesWhatContinues)
     for (const auto &[shift, curves] : cases) {
         const Geom geom = patch(4, 4);
         const Geom other = patch(4, 4, [by = shift](const Vec3 &p) { return p + by; });
-        add_line(other, {0, 5, 10});
+        add_line(other, {1, 5, 9, 13});
         send(geom, "merge", other);
         printed(1, [&] { EXPECT_TRUE(send(geom, "close-send")); });
         EXPECT_TRUE(is_consistent(geom));
@@ -281,20 +281,52 @@ TEST_F(Editors, CurvesFollowTheMethodsOfPlainTriangulations)
     EXPECT_NEAR(area(geom), 0.64, 1e-12);
 }
 
-TEST_F(Editors, ColoursStayWithTheirPoints)
+TEST_F(Editors, ColoursStayWithTheirPointsAndTriangles)
 {
     geom->color_vertex = vec3_alloc(geom->max_number_of_points);
     for (int i = 0; i < 9; i++) geom[i].copy_to(geom->color_vertex[i]);
+    // Each of the four cells has its own.
+    auto color_of = [&](int e) {
+        Vec3 centre;
+        for (int corner : geom->vertex[e]) centre += geom[corner] / 3;
+        return Vec3(centre[0] > 0.4, centre[1] > 0.4, 0.5);
+    };
+    geom->color_patch = vec3_alloc(geom->max_number_of_elements);
+    for (int e = 0; e < 8; e++) color_of(e).copy_to(geom->color_patch[e]);
     auto expect_after = [&](const char *method, std::initializer_list<Pick> picks, int points) {
         use(method, picks);
         ASSERT_EQ(geom->number_of_points, points) << method;
         for (int i = 0; i < points; i++)
             EXPECT_TRUE(is_near(geom->color_vertex[i], geom[i])) << method << " " << i;
+        for (int e = 0; e < geom->number_of_elements; e++)
+            EXPECT_EQ(Vec3(geom->color_patch[e]), color_of(e)) << method << " " << e;
     };
     expect_after("refine-center-triangle", {left(0.2, 0.05), middle}, 10);
     expect_after("refine4-send", {}, 29);
-    expect_after("remove-point", {left(0.4, 0.4), middle}, 28);
+    expect_after("remove-point", {left(0.2, 0.2), middle}, 28);
     expect_after("erase-triangle", {left(0.78, 0.79), middle}, 27);
+}
+
+TEST(Editing, ALineEndsAtAHole)
+{
+    const Geom sheet = patch(5, 5);
+    add_line(sheet, {10, 11, 12, 13, 14});
+    for (int e = sheet->number_of_elements; e--;)
+        if (corner_with(sheet->vertex[e], 12) >= 0) g_triang2d_delete_triangle(mesh_of(sheet), e);
+    ASSERT_TRUE(send(sheet, "sort-points-send"));
+    EXPECT_EQ(sheet->number_of_points, 24);
+    EXPECT_EQ(lines_of(sheet).size(), 2u);
+    EXPECT_TRUE(has_whole_lines(sheet));
+}
+
+TEST(Editing, ARingKeepsToItsCircleBesideAHole)
+{
+    const Geom tube = cylinder(24, 4);
+    ASSERT_EQ(g_triang2d_delete_triangle(mesh_of(tube), tube.curve(0)->neighbour[5]), 1);
+    int arcs = 0;
+    for (const BND_CURVE *curve : active_curves_of(tube)) arcs += curve->restriction == BND_CIRCLE;
+    EXPECT_GT(arcs, 0);
+    EXPECT_TRUE(is_consistent(tube));
 }
 
 TEST(Quartering, CarriesTheValuesAtThePointsAlong)

@@ -2,6 +2,7 @@
 #include "devices/recording_device.hh"
 #include "geom2d/minimise/areas.hh"
 #include "geom2d/surface/films.hh"
+#include "math/linear/box.hh"
 #include "objects.hh"
 #include "printed.hh"
 #include "zolpa/devices/picking.h"
@@ -242,6 +243,28 @@ TEST_F(Operations, PickedReflectionsOfAllFramesCloseWithoutAGap)
         EXPECT_EQ(active_curves_of(film.grid(frame)).size(), 4u);
     }
     EXPECT_NEAR(area(film.grid(1)), 4 * piece, 1e-12);
+}
+
+TEST_F(Operations, ReflectedCopiesGoOnFittingTheirOriginal)
+{
+    const Film film({saddle(1)});
+    for (BND_CURVE *curve : curves_of(film.grid())) set_restriction(curve, BND_STRAIGHT);
+    reflect(film, {{0.25, 0, G_PICK_LEFT}, accept});
+    const GEOM2D *piece = film.grid(), *image = film.grid(0, 1);
+    for (const char *method : {"refine-global-send", "diri-lu-send", "diri-sp-cg-send",
+                               "mollify-send", "center-send", "normalize-send"}) {
+        const std::vector<Vec3> before = points_in(piece);
+        ASSERT_TRUE(quietly(film, method)) << method;
+        EXPECT_NE(points_in(piece), before) << method;
+        double gap;
+        int direction;
+        bnd_dist(curve_at(piece, 0), curve_at(image, 0), &gap, &direction);
+        EXPECT_LT(gap, 1e-9) << method;
+        EXPECT_NEAR(area(piece) / area(image), 1, 1e-9) << method;
+    }
+    Box box;
+    for (const GEOM2D *grid : {piece, image}) box.widen(grid);
+    EXPECT_NEAR(std::ranges::max(box.size().v), 2, 1e-9) << "the whole was scaled";
 }
 
 TEST_F(Operations, TheConjugateIsReflectedInAPlaneWhereTheSurfaceTurnsAboutALine)
