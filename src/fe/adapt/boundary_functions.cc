@@ -346,6 +346,14 @@ extern "C" void *adapt2d_fit_bndfunctions_send()
 }
 ZL_METHOD(Adapt2d, "fit-bndfunctions-send", adapt2d_fit_bndfunctions_send, changes);
 
+/// As for Triang2d. New points of the boundary are moved onto the zeros of its functions.
+extern "C" void *adapt2d_refine4_send()
+{
+    ZL_RECEIVER(ADAPT2D);
+    return self.done_if(send(self, "^refine4-send") && send(self, "fit-bndfunctions-send"));
+}
+ZL_METHOD(Adapt2d, "refine4-send", adapt2d_refine4_send, changes);
+
 /// Moves each inner point to the mean of its neighbours, once. Points within a curved part of the
 /// boundary move, too, and are put back onto their curve. Then the mesh is displayed.
 extern "C" void *adapt2d_mollify_send()

@@ -297,7 +297,8 @@ ADAPT2D *cut_disc()
 
 void expect_round(ADAPT2D *disc, double area)
 {
-    for (int i = 0; i < 3; i++) ASSERT_TRUE(send(disc, "refine-global-send"));
+    for (const char *method : {"refine-global-send", "refine-global-send", "refine4-send"})
+        ASSERT_TRUE(send(disc, method));
     EXPECT_NEAR(measure(reinterpret_cast<TRIANG2D *>(disc)) / area, 1, 3e-3);
     EXPECT_TRUE(is_conforming(disc));
 }
