@@ -55,11 +55,12 @@ Span *take_large(size_t size, size_t alignment = page_size, size_t reserve = 0)
     return span;
 }
 
-// Very long ranges go back to the system at once and then read 0.
-void wipe(char *start, size_t size)
+// Long ranges that were never filled go back to the system at once and then read 0: to write to
+// them could take more memory than there is.
+void wipe(const Span *span, char *start, size_t size)
 {
     constexpr size_t returned = 64 << 20;
-    if (size < returned) {
+    if (size < returned || !span->clean) {
         memset(start, freed_byte, size);
         return;
     }
@@ -68,6 +69,13 @@ void wipe(char *start, size_t size)
     memset(start, freed_byte, before);
     madvise(start + before, size - before - behind, MADV_DONTNEED);
     memset(start + size - behind, freed_byte, behind);
+}
+
+void *fill_large(Span *span, unsigned char byte, size_t size)
+{
+    if (!span) return nullptr;
+    span->clean = false;
+    return memset(span->start, byte, size);
 }
 
 // Frees what has the state of a free slot already.
@@ -86,8 +94,7 @@ void *take(size_t size)
         return nullptr;
     if (fits_slot(size)) [[likely]]
         return take_small(size, class_for(size + margin), new_byte);
-    Span *span = take_large(size);
-    return span ? memset(span->start, new_byte, size) : nullptr;
+    return fill_large(take_large(size), new_byte, size);
 }
 
 void *take_cleared(size_t size)
@@ -96,8 +103,7 @@ void *take_cleared(size_t size)
         return nullptr;
     if (fits_slot(size)) return take_small(size, class_for(size + margin), 0);
     Span *span = take_large(size);
-    if (!span) return nullptr;
-    return span->clean ? span->start : memset(span->start, 0, size);
+    return span && span->clean ? span->start : fill_large(span, 0, size);
 }
 
 void *take_aligned(size_t alignment, size_t size)
@@ -107,8 +113,7 @@ void *take_aligned(size_t alignment, size_t size)
         while (slot_sizes[size_class] % alignment) size_class++;
         return take_small(size, size_class, new_byte);
     }
-    Span *span = take_large(size, std::max(alignment, page_size));
-    return span ? memset(span->start, new_byte, size) : nullptr;
+    return fill_large(take_large(size, std::max(alignment, page_size)), new_byte, size);
 }
 
 bool give_back(void *start, size_t size)
@@ -123,7 +128,7 @@ bool give_back(void *start, size_t size)
     // Only two threads that free a block at the same instant get past this. To exchange the state
     // would take a fifth of the time of all small blocks.
     slot.state->store(free_slot, std::memory_order_relaxed);
-    wipe(slot.start, actual);
+    wipe(span, slot.start, actual);
     free_slot_of(span, slot);
     return true;
 }
@@ -183,8 +188,9 @@ char *copy(Block block, size_t size)
 {
     char *copied;
     if (const size_t reserve = reserve_for(size)) {
-        const Span *span = take_large(size, page_size, reserve);
+        Span *span = take_large(size, page_size, reserve);
         copied = span ? span->start : nullptr;
+        if (span) span->clean = false;
     } else {
         copied = static_cast<char *>(take(size));
     }
@@ -235,7 +241,7 @@ bool free_part(Block block, char *from, size_t size)
     Slot slot = slot_at(span, block.start);
     char *to = from + size;
     if (from > block.start && to == block.start + block.size) {
-        wipe(from, size);
+        wipe(span, from, size);
         if (*slot.state == split)
             shorten_fragment(block, from - block.start);
         else
@@ -243,7 +249,7 @@ bool free_part(Block block, char *from, size_t size)
         return true;
     }
     if (!split_block(block, slot, from, to)) return false;
-    wipe(from, size);
+    wipe(span, from, size);
     if (first_fragment(slot.start, slot.start + span->slot_size).start) return true;
     *slot.state = free_slot;
     free_slot_of(span, slot);

@@ -34,9 +34,15 @@ namespace
 constexpr size_t growth = (4 << 20) / page_size;       // pages asked from the system at once
 constexpr size_t returned_run = (1 << 20) / page_size; // free runs from here on may go back
 
-AVL_NODE *free_runs; // by length, then by address
-size_t free_pages, all_pages;
+AVL_NODE *free_runs;                      // by length, then by address
+size_t free_pages, all_pages, most_pages; // the most that there have been
 size_t lowest_page = SIZE_MAX, highest_page;
+
+void count_pages(size_t added)
+{
+    all_pages += added;
+    most_pages = std::max(most_pages, all_pages);
+}
 
 void *map_memory(size_t size)
 {
@@ -153,7 +159,7 @@ bool grow(size_t count)
         if (!start) continue;
         Span *run = new_run(start, pages, true);
         if (run && prepare_map(start, run->end())) {
-            all_pages += pages;
+            count_pages(pages);
             join_neighbours(run);
             hold(run);
             return true;
@@ -208,7 +214,7 @@ Span *carve(size_t count, size_t alignment)
 // the system would have to find and clear it anew.
 size_t kept_pages()
 {
-    return std::max((size_t(64) << 20) / page_size, all_pages / 4);
+    return std::max((size_t(64) << 20) / page_size, most_pages / 2);
 }
 
 void release(Span *run)
@@ -290,7 +296,7 @@ bool move_span(Span *span, size_t pages)
             return false;
         }
         enter_all(span, nullptr);
-        all_pages += pages - span->pages;
+        count_pages(pages - span->pages);
         span->start = place;
         span->pages = pages;
         span->slot_size = span->length();
