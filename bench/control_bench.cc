@@ -4,14 +4,13 @@
 #include <X11/Xlib.h>
 #include <algorithm>
 #include <chrono>
-#include <cstdio>
-#include <ctime>
 #include <thread>
 #include <vector>
 
 #include "kernel/objects/class.hh"
 #include "manager/control/ctl_x11.hh"
 #include "manager/standard.hh"
+#include "measure.hh"
 #include "zolpa/widgets.h"
 #include "zolpa/widgets/new_item.h"
 
@@ -72,13 +71,11 @@ double idle_time(MANAGER *manager, int seconds)
         XClearArea(display, window, 0, 0, 1, 1, True);
         XCloseDisplay(display);
     });
-    const clock_t start = clock();
     CTL_EVENT event;
-    manager->control->handle_events(&event, 1);
-    const clock_t end = clock();
+    const double spent = seconds_for([&] { manager->control->handle_events(&event, 1); });
     grect_list_free(event.rects);
     late.join();
-    return 1000.0 * double(end - start) / CLOCKS_PER_SEC;
+    return 1000 * spent;
 }
 
 } // namespace

@@ -3,13 +3,11 @@
 #include <GL/gl.h>
 #include <GL/glx.h>
 
-#include <algorithm>
-#include <chrono>
 #include <cmath>
-#include <cstdio>
 #include <vector>
 
 #include "kernel/objects/class.hh"
+#include "measure.hh"
 #include "zolpa/devices/graphicdev.h"
 #include "zolpa/math/matrices.h"
 
@@ -71,28 +69,20 @@ void draw_directly()
     glEnd();
 }
 
-template <class Draw> double milliseconds_of_frame(Draw draw)
+template <class Draw> void show_frame(Draw draw)
 {
-    auto start = std::chrono::steady_clock::now();
     dev->clear();
     draw();
     dev->attribute(G_MODE_END_FRAME, G_DOUBLEBUFFER, nullptr);
     glFinish();
-    std::chrono::duration<double, std::milli> spent = std::chrono::steady_clock::now() - start;
-    return spent.count();
 }
 
-// The best of many frames, drawn in turns so that both find the machine in the same state.
 template <class Device, class Direct>
 void compare(const char *what, Device draw_by_device, Direct draw_by_hand)
 {
-    double device = 1e9, direct = 1e9;
-    for (int round = 0; round < rounds; round++) {
-        device = std::min(device, milliseconds_of_frame(draw_by_device));
-        direct = std::min(direct, milliseconds_of_frame(draw_by_hand));
-    }
-    printf("%s: device %.0f ms, direct %.0f ms, ratio %.2f (aim 1.2, accept 1.5)\n", what, device,
-           direct, device / direct);
+    const Seconds took = in_turns(
+        rounds, [=] { show_frame(draw_by_device); }, [=] { show_frame(draw_by_hand); });
+    print_ratio(what, took, "direct", {1.2, 1.5});
 }
 
 } // namespace

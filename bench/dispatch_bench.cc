@@ -1,8 +1,6 @@
 // A message with its method frame, against a virtual call that does the same work.
-#include <chrono>
-#include <cstdio>
-
 #include "kernel/objects/class.hh"
+#include "measure.hh"
 
 using namespace zl;
 
@@ -33,26 +31,18 @@ struct VirtualAdder {
 
 constexpr int rounds = 200, count = 100'000;
 
-// Lowers `best` to the time of one piece of work, when this round was less disturbed.
-template <class Work> void time_round(double &best, Work work)
-{
-    auto start = std::chrono::steady_clock::now();
-    for (int i = 0; i < count; i++) work(i);
-    std::chrono::duration<double, std::nano> spent = std::chrono::steady_clock::now() - start;
-    best = std::min(best, spent.count() / count);
-}
-
 int main()
 {
     link_own_declarations();
     ADDER *adder = send(Adder, "new-instance", "adder");
     VirtualAdder *volatile hidden = new VirtualAdder;
-    double message = 1e9, call = 1e9;
-    for (int round = 0; round < rounds; round++) {
-        time_round(message, [&](long i) { send(adder, "add", i); });
-        time_round(call, [&](long i) { hidden->add(i); });
-    }
-    printf("message %.1f ns, virtual call %.2f ns, ratio %.1f (aim 10, accept 20)\n", message, call,
-           message / call);
+    const auto repeat = [](auto work) {
+        return [=] {
+            for (long i = 0; i < count; i++) work(i);
+        };
+    };
+    const Seconds took = in_turns(rounds, repeat([=](long i) { send(adder, "add", i); }),
+                                  repeat([=](long i) { hidden->add(i); }));
+    print_ratio("message", took.each(count), "virtual call", {10, 20});
     return adder->sum == hidden->sum ? 0 : 1;
 }

@@ -4,13 +4,12 @@
 #include <GL/gl.h>
 
 #include <algorithm>
-#include <chrono>
 #include <cmath>
-#include <cstdio>
 #include <vector>
 
 #include "idle_device.hh"
 #include "kernel/objects/class.hh"
+#include "measure.hh"
 #include "zolpa/devices/graphicdev.h"
 #include "zolpa/triang/triang.h"
 
@@ -71,27 +70,19 @@ void draw_plainly(const TRIANG2D *mesh)
     }
 }
 
-template <class Draw> double milliseconds_of_frame(Draw draw)
+template <class Draw> void show_frame(Draw draw)
 {
-    const auto start = std::chrono::steady_clock::now();
     device->clear();
     draw();
     device->attribute(G_MODE_END_FRAME, G_DOUBLEBUFFER, nullptr);
     if (device->on_screen) glFinish();
-    std::chrono::duration<double, std::milli> spent = std::chrono::steady_clock::now() - start;
-    return spent.count();
 }
 
-// The best of many frames, drawn in turns so that both find the machine in the same state.
-void compare(const char *what, const TRIANG2D *mesh)
+Seconds measure(const TRIANG2D *mesh)
 {
-    double display = 1e9, plain = 1e9;
-    for (int round = 0; round < rounds; round++) {
-        display = std::min(display, milliseconds_of_frame([=] { send(mesh, "display"); }));
-        plain = std::min(plain, milliseconds_of_frame([=] { draw_plainly(mesh); }));
-    }
-    printf("%s: display %.1f ms, plain loop %.1f ms, ratio %.2f", what, display, plain,
-           display / plain);
+    return in_turns(
+        rounds, [=] { show_frame([=] { send(mesh, "display"); }); },
+        [=] { show_frame([=] { draw_plainly(mesh); }); });
 }
 
 } // namespace
@@ -108,11 +99,11 @@ int main()
     device->attribute(G_MODE_SET, G_RESOLUTION, size);
     LIGHTSOURCE_DEV lamp = {G_LIGHT_DIRECTIONAL, 1, {0.8, 0.8, 0.8}, {}, {0.3, 0.5, 1}, 0};
     device->lightsource(G_MODE_SET, device->generate_lightsource(G_LIGHT_DIRECTIONAL), &lamp);
-    compare("OpenGL", mesh);
-    printf(" (aim 1.2, accept 1.5)\n");
+    print_ratio("OpenGL", measure(mesh), "plain loop", {1.2, 1.5});
 
     device = use_idle_device();
-    compare("a device that does nothing", mesh);
-    printf("\n");
+    const Seconds idle = measure(mesh);
+    printf("a device that does nothing: %s, plain loop %s\n", with_unit(idle.ours).c_str(),
+           with_unit(idle.theirs).c_str());
     return 0;
 }

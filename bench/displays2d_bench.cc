@@ -1,16 +1,13 @@
 // Isolines and colours of a function on a million triangles, on a device that does nothing, against
 // a plain loop over the client's arrays that sends the same drawing calls.
-#include <sys/resource.h>
-
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <cstdio>
-#include <ctime>
 #include <vector>
 
-#include "kernel/objects/class.hh"
+#include "idle_device.hh"
 #include "math/linear/vec3.hh"
+#include "measure.hh"
 #include "zolpa/colorbar.h"
 #include "zolpa/fe.h"
 #include "zolpa/mesh.h"
@@ -18,16 +15,6 @@
 using namespace zl;
 
 extern "C" void *genmesh2d_isoline_disp(), *fe2d_isoline_disp();
-
-ZL_CLASS(GraphicNothing, GraphicDevice, GRAPHICDEVICE);
-
-extern "C" void *graphicnothing_set_stddev()
-{
-    Self<GRAPHICDEVICE> self(on_instance);
-    graphicdevice_define_stddev(self, nullptr);
-    return self.done();
-}
-ZL_METHOD(GraphicNothing, "set-stddev", graphicnothing_set_stddev, 0);
 
 namespace
 {
@@ -158,35 +145,15 @@ FE2D *make_fe()
 
 // ---- measuring
 
-template <class Work> double seconds_for(Work work)
-{
-    const clock_t start = clock();
-    work();
-    return double(clock() - start) / CLOCKS_PER_SEC;
-}
-
-long kilobytes_used()
-{
-    rusage usage;
-    getrusage(RUSAGE_SELF, &usage);
-    return usage.ru_maxrss;
-}
-
-// The two take turns, so that a busy machine slows both.
-void compare(const char *what, void *object, int mode, double aim, double accept)
+void compare(const char *what, void *object, int mode, Goal goal)
 {
     dev->grid_patch = mode;
-    double library = 1e9, plain = 1e9;
-    long memory = 0;
-    for (int round = 0; round < 20; round++) {
-        library = std::min(library, seconds_for([=] { send(object, "isoline-disp"); }));
-        plain = std::min(plain, seconds_for(mode == G_GRID ? plain_isolines : plain_patches));
-        if (round == 0) memory = kilobytes_used();
-    }
-    printf("%s: %.1f ms, %ld kB more after 20 frames, plain loop %.1f ms, "
-           "ratio %.2f (aim %g, accept %g)\n",
-           what, library * 1e3, kilobytes_used() - memory, plain * 1e3, library / plain, aim,
-           accept);
+    const auto display = [=] { send(object, "isoline-disp"); };
+    least_seconds(1, display);
+    const long memory = peak_kilobytes();
+    const Seconds took = in_turns(20, display, mode == G_GRID ? plain_isolines : plain_patches);
+    printf("%s: %ld kB more after 20 frames\n", what, peak_kilobytes() - memory);
+    print_ratio(what, took, "plain loop", goal);
 }
 
 } // namespace
@@ -194,16 +161,14 @@ void compare(const char *what, void *object, int mode, double aim, double accept
 int main()
 {
     link_own_declarations();
-    dev = send(GraphicNothing, "new-instance", "nothing");
-    dev->on_screen = 0;
-    send(dev, "set-stddev");
+    dev = use_idle_device();
     make_arrays();
     for (auto *display : {genmesh2d_isoline_disp, fe2d_isoline_disp}) {
         COLORBAR *bar = send(Colorbar, "get-stdcolorbar", display, "bar");
         send(bar, "setup", CB_DISPLAY, 0, CB_LINE_DISTANCE, distance, CB_LINE_START, 0.0, CB_END);
     }
     MESH2D *mesh = make_mesh();
-    compare("20 isolines of a call-back mesh", mesh, G_GRID, 5, 10);
-    compare("coloured patches of a call-back mesh", mesh, G_PATCH, 2, 4);
-    compare("20 isolines of an Fe2d", make_fe(), G_GRID, 3, 8);
+    compare("20 isolines of a call-back mesh", mesh, G_GRID, {5, 10});
+    compare("coloured patches of a call-back mesh", mesh, G_PATCH, {2, 4});
+    compare("20 isolines of an Fe2d", make_fe(), G_GRID, {3, 8});
 }

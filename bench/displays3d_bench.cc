@@ -2,13 +2,11 @@
 // through call-backs, against a plain loop over the arrays that sends the same drawing calls.
 #include <algorithm>
 #include <array>
-#include <cstdio>
-#include <ctime>
-#include <unistd.h>
 #include <vector>
 
 #include "idle_device.hh"
 #include "math/linear/vec3.hh"
+#include "measure.hh"
 #include "mesh/reference_mesh.hh"
 #include "zolpa/mesh.h"
 
@@ -19,27 +17,12 @@ namespace
 {
 
 GRAPHICDEVICE *device;
-FILE *results; // the standard output is closed to the statistics of the displays
 
-template <class Work> double seconds_for(Work work)
-{
-    const clock_t start = clock();
-    work();
-    return double(clock() - start) / CLOCKS_PER_SEC;
-}
-
-// The two take turns, so that a busy machine slows both.
-template <class First, class Second>
-void compare(const char *what, First first, const char *other, Second second, double aim,
+template <class Ours, class Theirs>
+void compare(const char *what, Ours ours, const char *other, Theirs theirs, double aim,
              double accept)
 {
-    double best[2] = {1e9, 1e9};
-    for (int round = 0; round < 11; round++) {
-        best[0] = std::min(best[0], seconds_for(first));
-        best[1] = std::min(best[1], seconds_for(second));
-    }
-    fprintf(results, "%s: %.1f ms, %s %.1f ms, ratio %.2f (aim %g, accept %g)\n", what,
-            1e3 * best[0], other, 1e3 * best[1], best[0] / best[1], aim, accept);
+    print_ratio(what, in_turns(11, ours, theirs), other, {aim, accept});
 }
 
 // ---- the client's arrays: the cube from -1 to 1, and the distance from its centre
@@ -209,8 +192,6 @@ void compare_depths()
 
 int main()
 {
-    results = fdopen(dup(STDOUT_FILENO), "w");
-    if (!results || !freopen("/dev/null", "w", stdout)) return 1;
     link_own_declarations();
     device = use_idle_device();
     make_arrays();

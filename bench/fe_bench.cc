@@ -1,10 +1,9 @@
 // Levels and sections of a million tetrahedra in grid order, on a device that does nothing, against
 // plain loops over the same arrays. These send the same drawing calls, or build the same surface.
-#include <cstdio>
-#include <ctime>
 #include <vector>
 
 #include "idle_device.hh"
+#include "measure.hh"
 #include "meshdisp/frame/tetrahedron_cut.hh"
 #include "zolpa/fe.h"
 
@@ -146,23 +145,9 @@ void fix_level_plainly()
 
 // ---- measuring
 
-double milliseconds_of(void (*work)())
-{
-    const clock_t start = clock();
-    work();
-    return 1000.0 * double(clock() - start) / CLOCKS_PER_SEC;
-}
-
-// The best of many turns, so that both find the machine in the same state.
 void compare(const char *what, void (*library)(), void (*plain)(), double aim, double accept)
 {
-    double ours = 1e9, theirs = 1e9;
-    for (int round = 0; round < rounds; round++) {
-        ours = std::min(ours, milliseconds_of(library));
-        theirs = std::min(theirs, milliseconds_of(plain));
-    }
-    printf("%s: %.1f ms, plain loop %.1f ms, ratio %.2f (aim %g, accept %g)\n", what, ours, theirs,
-           ours / theirs, aim, accept);
+    print_ratio(what, in_turns(rounds, library, plain), "plain loop", {aim, accept});
 }
 
 } // namespace

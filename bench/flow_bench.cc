@@ -3,11 +3,11 @@
 // out.
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
-#include <ctime>
 #include <vector>
 
+#include "kernel/system/text.hh"
 #include "math/linear/vec3.hh"
+#include "measure.hh"
 #include "mesh/core/elements.hh"
 #include "zolpa/fe.h"
 #include "zolpa/flow.h"
@@ -72,16 +72,8 @@ struct Swirl {
     std::vector<Vec3> seeds;
 };
 
-double now()
-{
-    return double(clock()) / CLOCKS_PER_SEC;
-}
-
-struct Times {
-    double library = 1e9, plain = 1e9; // seconds for a step
-};
-
-void measure(const Swirl &swirl, Times &best)
+// For a step, the least so far.
+void measure(const Swirl &swirl, Seconds &best)
 {
     std::vector<Located<HELEMENT3D>> places(lines);
     std::vector<int> elements;
@@ -91,29 +83,31 @@ void measure(const Swirl &swirl, Times &best)
     }
     std::vector<Vec3> ends;
 
-    const double start = now();
-    for (int i = 0; i < lines; i++) {
-        MM_TRACE_INFO info = {};
-        info.scheme = G_SCHEME_SECOND;
-        info.step_size = swirl.step;
-        info.span = steps_in_span * swirl.step;
-        swirl.seeds[i].copy_to(info.position);
-        for (int span = 0; span < steps / steps_in_span; span++, info.time += info.span)
-            g_element3d_trace(&places[i].element, &info);
-        ends.push_back(info.position);
-    }
-    const double middle = now();
-    for (int i = 0; i < lines; i++) {
-        Vec3 point = swirl.seeds[i];
-        for (int n = 0; n < steps; n++) {
-            const Vec3 first = swirl.velocity(elements[i], point);
-            point +=
-                swirl.step / 2 * (first + swirl.velocity(elements[i], point + swirl.step * first));
+    const double traced = seconds_for([&] {
+        for (int i = 0; i < lines; i++) {
+            MM_TRACE_INFO info = {};
+            info.scheme = G_SCHEME_SECOND;
+            info.step_size = swirl.step;
+            info.span = steps_in_span * swirl.step;
+            swirl.seeds[i].copy_to(info.position);
+            for (int span = 0; span < steps / steps_in_span; span++, info.time += info.span)
+                g_element3d_trace(&places[i].element, &info);
+            ends.push_back(info.position);
         }
-        if (length(point - ends[i]) > 1e-6) printf("line %d ends elsewhere\n", i);
-    }
-    best.library = std::min(best.library, (middle - start) / (lines * steps));
-    best.plain = std::min(best.plain, (now() - middle) / (lines * steps));
+    });
+    const double walked = seconds_for([&] {
+        for (int i = 0; i < lines; i++) {
+            Vec3 point = swirl.seeds[i];
+            for (int n = 0; n < steps; n++) {
+                const Vec3 first = swirl.velocity(elements[i], point);
+                point += swirl.step / 2 *
+                         (first + swirl.velocity(elements[i], point + swirl.step * first));
+            }
+            if (length(point - ends[i]) > 1e-6) printf("line %d ends elsewhere\n", i);
+        }
+    });
+    best.ours = std::min(best.ours, traced / (lines * steps));
+    best.theirs = std::min(best.theirs, walked / (lines * steps));
 }
 
 } // namespace
@@ -121,16 +115,13 @@ void measure(const Swirl &swirl, Times &best)
 int main()
 {
     const Swirl large(55), small(14);
-    Times in_large, in_small;
+    Seconds in_large, in_small;
     for (int round = 0; round < 7; round++) {
         measure(large, in_large);
         measure(small, in_small);
     }
-    printf("%d lines of %d steps in %d tetrahedra: %.0f ns a step, plain loop %.0f ns, "
-           "ratio %.2f (aim 3, accept 10)\n",
-           lines, steps, large.fe->number_of_elements, 1e9 * in_large.library, 1e9 * in_large.plain,
-           in_large.library / in_large.plain);
-    printf("a step there against one in %d tetrahedra, %.0f ns: ratio %.2f (aim 1.5, accept 3)\n",
-           small.fe->number_of_elements, 1e9 * in_small.library,
-           in_large.library / in_small.library);
+    print_ratio(format("a step of %d lines in %d tetrahedra", lines, large.fe->number_of_elements),
+                in_large, "plain loop", {3, 10});
+    print_ratio("a step there", {in_large.ours, in_small.ours},
+                format("in %d tetrahedra", small.fe->number_of_elements).c_str(), {1.5, 3});
 }

@@ -1,10 +1,9 @@
 // A compiled formula against the same expression in C++, and the conjugate-gradient solver for
 // sparse systems on a large grid.
-#include <chrono>
 #include <cmath>
-#include <cstdio>
 #include <vector>
 
+#include "measure.hh"
 #include "zolpa/math/formula.h"
 #include "zolpa/math/minimise.h"
 
@@ -13,35 +12,27 @@ using namespace zl;
 namespace
 {
 
-double seconds_since(std::chrono::steady_clock::time_point start)
-{
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
-
 constexpr int point_count = 1'000'000;
 std::vector<double> points(2 * point_count);
 double sum; // of all values, so that nothing is left out
 
-template <class Function> double nanoseconds_each(Function function)
+template <class Function> double seconds_each(Function function)
 {
-    double best = 1e9;
-    for (int round = 0; round < 7; round++) {
-        auto start = std::chrono::steady_clock::now();
+    const double all = least_seconds(7, [=] {
         sum = 0;
         for (int i = 0; i < point_count; i++) sum += function(&points[2 * i]);
-        best = std::min(best, seconds_since(start) * 1e9 / point_count);
-    }
-    return best;
+    });
+    return all / point_count;
 }
 
 template <class Function> void compare(const char *text, Function in_cpp)
 {
     T_FUN *formula = send(T_Fun, "new-instance", text);
     if (!send(formula, "compile", text, "x y")) return;
-    double native = nanoseconds_each(in_cpp), native_sum = sum;
-    double compiled = nanoseconds_each([=](double *p) { return formula->eval(formula, p); });
-    printf("%-16s formula %5.1f ns, C++ %5.1f ns, ratio %.1f%s\n", text, compiled, native,
-           compiled / native, sum == native_sum ? "" : ", DIFFERENT VALUES");
+    const double native = seconds_each(in_cpp), native_sum = sum;
+    const double compiled = seconds_each([=](double *p) { return formula->eval(formula, p); });
+    if (sum != native_sum) printf("%s: DIFFERENT VALUES\n", text);
+    print_ratio(text, {compiled, native}, "C++", {3, 8});
     send(formula, "delete");
 }
 
@@ -79,18 +70,18 @@ void membrane_gradient(double *p, double *gradient)
 int main()
 {
     for (int i = 0; i < 2 * point_count; i++) points[i] = std::fmod(i * 0.618, 3.0);
-    printf(
-        "Ratios: aim 3, accept 8; the last formula leaves nothing but the steps of the machine.\n");
     compare("sin(x)*y + x^3", [](double *p) { return std::sin(p[0]) * p[1] + p[0] * p[0] * p[0]; });
+    // This one leaves nothing but the steps of the machine.
     compare("x*y + 1", [](double *p) { return p[0] * p[1] + 1; });
 
     std::vector<double> heights(side * side, 0.);
     for (int row = 1; row < side - 1; row++)
         for (int i = 1; i < side - 1; i++) heights[row * side + i] = (row * 7 + i * 13) % 10 * 0.1;
     int steps;
-    auto start = std::chrono::steady_clock::now();
-    sparse(heights.data(), side * side, 1e-9, &steps, membrane_energy, membrane_gradient);
-    double seconds = seconds_since(start), each = seconds * 1e9 / side / side;
+    const double seconds = seconds_for([&] {
+        sparse(heights.data(), side * side, 1e-9, &steps, membrane_energy, membrane_gradient);
+    });
+    const double each = seconds * 1e9 / side / side;
     printf("sparse solver, %d unknowns: %d steps in %.2f s, %.0f ns per unknown, %.1f ns per "
            "unknown and step\n",
            side * side, steps, seconds, each, each / steps);

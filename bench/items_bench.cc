@@ -1,11 +1,8 @@
 // A click on one of 500 buttons, against drawing the whole panel. The device draws nothing, so that
 // only the search for the item and the refresh are measured.
-#include <algorithm>
-#include <chrono>
-#include <cstdio>
-
 #include "kernel/objects/class.hh"
 #include "manager/standard.hh"
+#include "measure.hh"
 
 using namespace zl;
 
@@ -31,14 +28,10 @@ static int *clipping()
 
 template <class Work> static double microseconds(Work work)
 {
-    double best = 1e9;
-    for (int round = 0; round < 200; round++) {
-        auto start = std::chrono::steady_clock::now();
-        work();
-        std::chrono::duration<double, std::micro> spent = std::chrono::steady_clock::now() - start;
-        best = std::min(best, spent.count());
-    }
-    return best;
+    constexpr int repetitions = 100;
+    return 1e6 / repetitions * least_seconds(20, [=] {
+               for (int i = 0; i < repetitions; i++) work();
+           });
 }
 
 int main()
@@ -56,14 +49,14 @@ int main()
     panel->constr_size[0] = 20;
     panel->constr_size[1] = 50;
 
-    auto start = std::chrono::steady_clock::now();
     ITEM *face = nullptr;
-    for (int i = 0; i < 500; i++) {
-        face = send(Face, "new-instance", "face");
-        send(face, "set-pref-size", 2.0, 1.0);
-        send(panel, "@Group:add-inter", face);
-    }
-    std::chrono::duration<double, std::milli> building = std::chrono::steady_clock::now() - start;
+    const double building = seconds_for([&] {
+        for (int i = 0; i < 500; i++) {
+            face = send(Face, "new-instance", "face");
+            send(face, "set-pref-size", 2.0, 1.0);
+            send(panel, "@Group:add-inter", face);
+        }
+    });
     double layout = microseconds([&] { send(panel, "@Group:calc-inter"); });
     double whole = microseconds([&] {
         send(panel, "@Group:set-refresh", 1);
@@ -77,6 +70,6 @@ int main()
     });
     printf("500 buttons: built in %.1f ms, layout %.0f us, all drawn %.1f us, a click %.2f us, "
            "ratio %.0f (aim 20 or more)\n",
-           building.count(), layout, whole, click, whole / click);
+           1e3 * building, layout, whole, click, whole / click);
     return 0;
 }

@@ -30,6 +30,8 @@ template <class Work> double least_seconds(int runs, Work work)
 
 struct Seconds {
     double ours = HUGE_VAL, theirs = HUGE_VAL;
+
+    Seconds each(double count) const { return {ours / count, theirs / count}; }
 };
 
 // The least of both. They take turns, so that they find the machine in the same state.

@@ -5,13 +5,12 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
-#include <ctime>
 #include <filesystem>
 #include <fstream>
 
 #include "kernel/system/text.hh"
 #include "manager/items/members.hh"
+#include "measure.hh"
 #include "zolpa/manager/manager.h"
 #include "zolpa/triang/triang.h"
 #include "zolpa/widgets/button.h"
@@ -22,13 +21,6 @@ namespace
 {
 
 constexpr int side = 707, rounds = 9; // a million triangles
-
-template <class Work> double milliseconds_of(Work work)
-{
-    const clock_t start = clock();
-    work();
-    return 1e3 * double(clock() - start) / CLOCKS_PER_SEC;
-}
 
 TRIANG2D *make_surface()
 {
@@ -75,17 +67,12 @@ void compare_frames(MANAGER *manager)
         device->attribute(G_MODE_END_FRAME, G_DOUBLEBUFFER, nullptr);
         glFinish();
     };
-    double dragged = 1e9, bare = 1e9;
-    point_in_picture(manager, EV_PRESS, 8);
-    for (int round = 1; round <= rounds; round++) {
-        auto move = [&] { point_in_picture(manager, EV_MOTION, 8 + 0.1 * round); };
-        dragged = std::min(dragged, milliseconds_of(move));
-        bare = std::min(bare, milliseconds_of(display));
-    }
-    point_in_picture(manager, EV_RELEASE, 8 + 0.1 * rounds);
-    printf(
-        "a frame while dragging %.0f ms, bare display %.0f ms, ratio %.2f (aim 1.05, accept 1.2)\n",
-        dragged, bare, dragged / bare);
+    double x = 8;
+    point_in_picture(manager, EV_PRESS, x);
+    const Seconds frame = in_turns(
+        rounds, [&] { point_in_picture(manager, EV_MOTION, x += 0.1); }, display);
+    point_in_picture(manager, EV_RELEASE, x);
+    print_ratio("a frame while dragging", frame, "bare display", {1.05, 1.2});
 }
 
 void compare_file_lists(MANAGER *manager)
@@ -97,9 +84,9 @@ void compare_file_lists(MANAGER *manager)
     int files = 0;
     auto time_for = [&](int count) {
         for (; files < count; files++) std::ofstream(format("view%d.st", files * 7919 % 100003));
-        double best = 1e9;
+        double best = HUGE_VAL;
         for (int round = 0; round < rounds; round++) {
-            best = std::min(best, milliseconds_of([&] {
+            best = std::min(best, seconds_for([&] {
                                 send(button, "pop-items-layer");
                                 send(manager, "check-refresh");
                             }));
@@ -109,8 +96,7 @@ void compare_file_lists(MANAGER *manager)
         return best;
     };
     const double few = time_for(2500), many = time_for(10000);
-    printf("a list of 10,000 files %.1f ms, of 2,500 %.1f ms, ratio %.2f (aim 5, accept 7)\n", many,
-           few, many / few);
+    print_ratio("a list of 10,000 files", {many, few}, "of 2,500", {5, 7});
     std::filesystem::remove_all(folder);
 }
 

@@ -1,11 +1,11 @@
 // Call-back meshes: what a traversal adds to the client's own loop over its call-backs, and whether
 // locating a point near the last one depends on the size of the mesh.
 #include <cmath>
-#include <cstdio>
-#include <ctime>
 #include <vector>
 
+#include "kernel/system/text.hh"
 #include "math/linear/vec3.hh"
+#include "measure.hh"
 #include "mesh/core/walk.hh"
 #include "mesh/reference_mesh.hh"
 
@@ -14,23 +14,6 @@ using namespace zl::test;
 
 namespace
 {
-
-template <class Work> double seconds_for(Work work)
-{
-    const clock_t start = clock();
-    work();
-    return double(clock() - start) / CLOCKS_PER_SEC;
-}
-
-// The two take turns, so that a busy machine slows both.
-template <class First, class Second> std::pair<double, double> best_of(First first, Second second)
-{
-    std::pair best(1e9, 1e9);
-    for (int round = 0; round < 9; round++)
-        best = {std::min(best.first, seconds_for(first)),
-                std::min(best.second, seconds_for(second))};
-    return best;
-}
 
 // ---- traversal
 
@@ -78,9 +61,8 @@ template <class Mesh> void compare_traversals(const char *what, Mesh *mesh)
     own_loop(mesh);
     const long count = leaves;
     const auto compare = [&](const char *how, auto walk) {
-        const auto [library, own] = best_of(walk, [&] { own_loop(mesh); });
-        printf("%ld %s, %s: %.1f ns, own loop %.1f ns, ratio %.2f (aim 1.3, accept 2)\n", count,
-               what, how, library * 1e9 / count, own * 1e9 / count, library / own);
+        const Seconds took = in_turns(9, walk, [&] { own_loop(mesh); });
+        print_ratio(format("%ld %s, %s", count, what, how), took.each(count), "own loop", {1.3, 2});
     };
     compare("g_traverse", [&] { traverse_with_callbacks(mesh); });
     compare("in displays", [&] { for_each_leaf(mesh, display_fill, [](auto *) { leaves++; }); });
@@ -112,11 +94,9 @@ void compare_searches(const char *what, MeshOptions options, int many_cells)
     const ReferenceMesh small(options);
     options.cells = many_cells;
     const ReferenceMesh large(options);
-    const auto [in_large, in_small] =
-        best_of(tracer<Element>(large, count), tracer<Element>(small, count));
-    printf("search in %ld %s: %.0f ns, in %ld: %.0f ns, ratio %.2f (aim 1.5, accept 3)\n",
-           large.elements(options.levels), what, in_large * 1e9 / count,
-           small.elements(options.levels), in_small * 1e9 / count, in_large / in_small);
+    const Seconds took = in_turns(9, tracer<Element>(large, count), tracer<Element>(small, count));
+    print_ratio(format("search in %ld %s", large.elements(options.levels), what), took.each(count),
+                format("in %ld", small.elements(options.levels)).c_str(), {1.5, 3});
 }
 
 } // namespace

@@ -2,10 +2,10 @@
 // four times the points of a fine grid. And a surface from formulas, against the same in C++.
 #include <algorithm>
 #include <cmath>
-#include <ctime>
 #include <numbers>
 
-#include "silence.hh"
+#include "kernel/system/text.hh"
+#include "measure.hh"
 #include "source_tree.hh"
 #include "zolpa.h"
 
@@ -16,20 +16,19 @@ namespace
 
 const std::string tasks = source_path("examples/tasks/");
 
-// Processor time, the best of five.
+// The least of five.
 double seconds_anew(void *surface, auto compute)
 {
     double best = HUGE_VAL;
     for (int run = 0; run < 5; run++) {
         send(surface, "reset-send");
-        const clock_t start = clock();
-        if (compute()) best = std::min(best, double(clock() - start) / CLOCKS_PER_SEC);
+        best = std::min(best, least_seconds(1, compute));
     }
     return best;
 }
 
 // Each cell of the task file is divided `fineness` times in both directions.
-double seconds_for(const std::string &name, int fineness)
+double seconds_to_compute(const std::string &name, int fineness)
 {
     const Silence silence;
     DEDEVEZ *surface = send(Dedevez, "new-instance", name.c_str());
@@ -83,8 +82,7 @@ void compare_formulas()
     const double *real = shell->time_parm->double_parm;
     const double plain =
         seconds_anew(shell, [=] { return plain_shell(plane, image, n, real[0], real[1]); });
-    printf("formulas at %d points: %.1f ms against %.1f ms, ratio %.2f (aim 3, accept 8)\n", n * n,
-           1000 * ours, 1000 * plain, ours / plain);
+    print_ratio(format("formulas at %d points", n * n), {ours, plain}, "in C++", {3, 8});
     send(shell, "delete");
 }
 
@@ -98,13 +96,12 @@ int main()
     std::pair<double, std::string> slowest;
     for (const auto &entry : std::filesystem::directory_iterator(tasks))
         if (const std::string name = entry.path().stem(); entry.path().extension() == ".am")
-            slowest = std::max(slowest, {seconds_for(name, 1), name});
+            slowest = std::max(slowest, {seconds_to_compute(name, 1), name});
     printf("the slowest member with its task file: %s, %.1f ms\n", slowest.second.c_str(),
            1000 * slowest.first);
     for (const char *name : {"costa", "FST", "torotow"}) {
-        const double small = seconds_for(name, 2), large = seconds_for(name, 4);
-        printf("%s with four times the points: %.1f ms against %.1f ms, ratio %.2f (aim 4, accept "
-               "5)\n",
-               name, 1000 * large, 1000 * small, large / small);
+        const double small = seconds_to_compute(name, 2), large = seconds_to_compute(name, 4);
+        print_ratio(std::string(name) + " with four times the points", {large, small}, "without",
+                    {4, 5});
     }
 }

@@ -1,13 +1,10 @@
 // Printing a surface that hides parts of itself and passes through itself: how the time grows with
 // the number of triangles, and what 400,000 of them take.
-#include <sys/resource.h>
-
 #include <cmath>
-#include <cstdio>
-#include <ctime>
 
 #include "devices/postscript/ps.hh"
 #include "kernel/objects/class.hh"
+#include "measure.hh"
 
 using namespace zl;
 
@@ -49,9 +46,8 @@ double seconds_to_print(GRAPHICDEVICE *dev, int triangles, int rounds)
     for (int round = 0; round < rounds; round++) {
         draw_surface(dev, triangles);
         send(dev, "set-filename", "print_bench.ps");
-        const clock_t start = clock();
-        dev->attribute(G_MODE_END_FRAME, G_DOUBLEBUFFER, nullptr);
-        best = std::min(best, double(clock() - start) / CLOCKS_PER_SEC);
+        best = std::min(
+            best, seconds_for([=] { dev->attribute(G_MODE_END_FRAME, G_DOUBLEBUFFER, nullptr); }));
         remove("print_bench.ps");
     }
     return best;
@@ -67,10 +63,8 @@ int main()
     dev->lightsource(G_MODE_SET, dev->generate_lightsource(light.type), &light);
 
     const double few = seconds_to_print(dev, 25'000, 5), many = seconds_to_print(dev, 100'000, 5);
-    printf("printing 100,000 triangles %.3f s, 25,000 %.3f s: ratio %.1f (aim 6, accept 10)\n",
-           many, few, many / few);
+    print_ratio("printing 100,000 triangles", {many, few}, "25,000", {6, 10});
     const double most = seconds_to_print(dev, 400'000, 1);
-    rusage usage;
-    getrusage(RUSAGE_SELF, &usage);
-    printf("printing 400,000 triangles %.2f s, peak memory %ld MB\n", most, usage.ru_maxrss / 1024);
+    printf("printing 400,000 triangles %.2f s, peak memory %ld MB\n", most,
+           peak_kilobytes() / 1024);
 }

@@ -2,12 +2,8 @@
 // spans a skew quadrilateral, and is blown up in the middle.
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
-#include <ctime>
 
-#include <sys/resource.h>
-
-#include "silence.hh"
+#include "measure.hh"
 #include "zolpa.h"
 
 using namespace zl;
@@ -15,7 +11,6 @@ using namespace zl;
 namespace
 {
 
-// Processor time, the best of three.
 double seconds_for_step(const char *method, int side)
 {
     const VEC3 corners[] = {{0, 0, 0}, {1, 0, 1}, {1, 1, 0}, {0, 1, 1}};
@@ -25,19 +20,16 @@ double seconds_for_step(const char *method, int side)
         send(film, "build-quadr", corners, side, side, 0, 0);
         for (int i = 0; i < film->number_of_points; i++)
             film->z[i] += 4 * film->x[i] * (1 - film->x[i]) * film->y[i] * (1 - film->y[i]);
-        const Silence silence;
-        const clock_t start = clock();
-        if (send(film, method)) best = std::min(best, double(clock() - start) / CLOCKS_PER_SEC);
+        best = std::min(best, least_seconds(1, [=] { send(film, method); }));
     }
     send(film, "delete");
     return best;
 }
 
-void measure(const char *title, const char *method, int aim, int accept)
+void measure(const char *title, const char *method, Goal goal)
 {
     const double small = seconds_for_step(method, 100), large = seconds_for_step(method, 200);
-    printf("%s: %.3f s for 40,000 points, %.3f s for 10,000: ratio %.1f (aim %d, accept %d)\n",
-           title, large, small, large / small, aim, accept);
+    print_ratio(std::string(title) + " for 40,000 points", {large, small}, "for 10,000", goal);
 }
 
 } // namespace
@@ -48,10 +40,9 @@ int main()
     if (!g_project_use("build", 1) || !g_project_use("dual", 1)) return 1;
     CLASS *settings = zl::send(Root, "find-class", "MinInfo");
     zl::send(settings, "set-print", 0);
-    measure("step by conjugate gradients", "diri-sp-cg-send", 8, 12);
-    measure("step by factorisation", "diri-lu-send", 10, 20);
-    rusage usage;
-    getrusage(RUSAGE_SELF, &usage);
-    printf("most memory: %ld MB of 1 GB: ratio %.2f (aim 1, accept 1)\n", usage.ru_maxrss / 1024,
-           usage.ru_maxrss / (1024.0 * 1024));
+    measure("step by conjugate gradients", "diri-sp-cg-send", {8, 12});
+    measure("step by factorisation", "diri-lu-send", {10, 20});
+    const double megabytes = double(peak_kilobytes()) / 1024;
+    printf("most memory: %.0f MB of 1 GB, ratio %.2f (aim 1, accept 1)\n", megabytes,
+           megabytes / 1024);
 }

@@ -2,12 +2,10 @@
 // that blends the coordinates and displays the mesh.
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
-#include <ctime>
-
-#include <sys/resource.h>
 
 #include "idle_device.hh"
+#include "kernel/system/text.hh"
+#include "measure.hh"
 #include "zolpa/scene/time_series.h"
 #include "zolpa/triang/triang.h"
 
@@ -38,19 +36,9 @@ TRIANG2D *make_waves(const char *class_name, double phase)
     return mesh;
 }
 
-// Processor time for a picture, over the whole series.
-template <class Show> double seconds_to_play(Show show)
+template <class Show> void play(Show show)
 {
-    const clock_t start = clock();
     for (int i = 0; i < pictures; i++) show((i + 0.5) * (steps - 1) / pictures);
-    return double(clock() - start) / CLOCKS_PER_SEC / pictures;
-}
-
-long most_kilobytes()
-{
-    rusage usage;
-    getrusage(RUSAGE_SELF, &usage);
-    return usage.ru_maxrss;
 }
 
 void measure(const char *class_name)
@@ -81,16 +69,13 @@ void measure(const char *class_name)
         }
         send(blend, "display");
     };
-    double played = seconds_to_play(show_scene), plain = seconds_to_play(show_plainly);
-    const long memory = most_kilobytes();
-    for (int round = 0; round < rounds; round++) {
-        played = std::min(played, seconds_to_play(show_scene));
-        plain = std::min(plain, seconds_to_play(show_plainly));
-    }
-    printf("series of %-8s grows by %ld kB in %d pictures; %.1f ms a picture, plain %.1f ms: ratio "
-           "%.2f (aim 1.2, accept 2)\n",
-           class_name, most_kilobytes() - memory, rounds * pictures, 1e3 * played, 1e3 * plain,
-           played / plain);
+    play(show_scene);
+    const long memory = peak_kilobytes();
+    const Seconds took = in_turns(
+        rounds, [&] { play(show_scene); }, [&] { play(show_plainly); });
+    print_ratio(format("a picture of a %s, which grows by %ld kB in %d pictures", class_name,
+                       peak_kilobytes() - memory, rounds * pictures),
+                took.each(pictures), "plainly", {1.2, 2});
     send(scene, "delete");
     send(series, "delete");
     send(blend, "delete");

@@ -2,13 +2,11 @@
 // against a quarter of a million. And the boundary of a solid against a plain loop.
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
-#include <ctime>
 #include <random>
-#include <unistd.h>
 #include <vector>
 
 #include "../tests/triang/mesh.hh"
+#include "measure.hh"
 #include "triang/storage/triang_point.hh"
 #include "zolpa.h"
 
@@ -115,9 +113,10 @@ double seconds(const Case &measured, int elements)
     for (int run = 0; run < 3; run++) {
         auto *mesh = static_cast<TRIANG2D *>(measured.make(elements));
         const double scale = double(elements) / mesh->number_of_elements;
-        const clock_t start = clock();
-        measured.work ? measured.work(mesh) : void(send(mesh, measured.method));
-        best = std::min(best, scale * (clock() - start) / CLOCKS_PER_SEC);
+        best = std::min(best, scale * least_seconds(1, [&] {
+                                  measured.work ? measured.work(mesh)
+                                                : void(send(mesh, measured.method));
+                              }));
         send(mesh, "delete");
     }
     return best;
@@ -167,35 +166,23 @@ void plain_boundary(const TRIANG3D *solid)
     asm volatile("" : : "r"(neighbours.data()) : "memory");
 }
 
-void compare_boundaries(FILE *out)
+void compare_boundaries()
 {
     auto *solid = static_cast<TRIANG3D *>(tetrahedra(Triang3d, 1'000'000));
-    double plain = 1e9, ours = 1e9;
-    for (int run = 0; run < 20; run++) {
-        const clock_t start = clock();
-        plain_boundary(solid);
-        const clock_t middle = clock();
-        drop_boundary(solid);
-        plain = std::min(plain, double(middle - start));
-        ours = std::min(ours, double(clock() - middle));
-    }
+    const Seconds took = in_turns(
+        20, [=] { drop_boundary(solid); }, [=] { plain_boundary(solid); });
     send(solid, "delete");
-    fprintf(out,
-            "boundary of a million tetrahedra: %.1f ms against %.1f ms of a plain loop, ratio %.2f "
-            "(aim 1.5, accept 4)\n",
-            ours * 1e3 / CLOCKS_PER_SEC, plain * 1e3 / CLOCKS_PER_SEC, ours / plain);
+    print_ratio("boundary of a million tetrahedra", took, "plain loop", {1.5, 4});
 }
 
 } // namespace
 
 int main()
 {
-    FILE *out = fdopen(dup(STDOUT_FILENO), "w"); // what the methods print is dropped
-    if (!freopen("/dev/null", "w", stdout)) return 1;
     for (const Case &measured : cases) {
         const double small = seconds(measured, 250'000), large = seconds(measured, 1'000'000);
-        fprintf(out, "%s: %.3f s against %.3f s, ratio %.1f (aim 4.5, accept 7)\n", measured.name,
-                large, small, large / small);
+        print_ratio(std::string(measured.name) + ", a million elements", {large, small},
+                    "a quarter of them", {4.5, 7});
     }
-    compare_boundaries(out);
+    compare_boundaries();
 }

@@ -1,14 +1,13 @@
 // Time for an element or a point, in small and in large meshes. A torus of triangles and a block of
 // tetrahedra have their points numbered in order and at random.
 #include <algorithm>
-#include <cstdio>
 #include <cstring>
-#include <ctime>
 #include <functional>
 #include <numeric>
 #include <random>
 #include <vector>
 
+#include "measure.hh"
 #include "zolpa.h"
 
 using namespace zl;
@@ -17,21 +16,6 @@ namespace
 {
 
 enum class Numbering { regular, random_points, random_all };
-
-// Processor time: other processes do not count.
-double seconds(const std::function<void()> &work)
-{
-    clock_t start = clock();
-    work();
-    return double(clock() - start) / CLOCKS_PER_SEC;
-}
-
-double best_of(int runs, const std::function<void()> &work)
-{
-    double best = 1e9;
-    while (runs-- > 0) best = std::min(best, seconds(work));
-    return best;
-}
 
 std::vector<int> shuffled(int count, bool shuffle)
 {
@@ -71,15 +55,13 @@ void compare(const char *work, Numbering numbering, const std::function<void(TRI
     TRIANG2D *small = make_torus(10'000, numbering), *large = make_torus(1'000'000, numbering);
     const int triangles = large->number_of_elements;
     const int repeats = triangles / small->number_of_elements;
-    double small_time = 1e9, large_time = 1e9;
-    for (int round = 0; round < 15; round++) { // in turns, and as long as each other
-        small_time = std::min(small_time, seconds([&] {
-                                  for (int i = 0; i < repeats; i++) run(small);
-                              }));
-        large_time = std::min(large_time, seconds([&] { run(large); }));
-    }
-    small_time *= 1e9 / repeats / small->number_of_elements;
-    large_time *= 1e9 / triangles;
+    const Seconds took = in_turns( // as long as each other
+        15, [&] { run(large); },
+        [&] {
+            for (int i = 0; i < repeats; i++) run(small);
+        });
+    const double large_time = 1e9 * took.ours / triangles,
+                 small_time = 1e9 * took.theirs / repeats / small->number_of_elements;
     send(small, "delete");
     send(large, "delete");
     printf("%-20s %-17s %6.2f ns -> %6.2f ns a triangle, ratio %.2f\n", work, names[int(numbering)],
@@ -95,7 +77,7 @@ void compare_with_memory()
     const int points = torus->number_of_points;
     std::vector<double> copy(3 * size_t(points));
     auto print = [=](const char *work, const std::function<void()> &run) {
-        printf("%-22s %6.2f ns a point\n", work, 1e9 / points * best_of(20, run));
+        printf("%-22s %6.2f ns a point\n", work, 1e9 / points * least_seconds(20, run));
     };
     print("memcpy of x, y and z", [&] {
         const size_t size = points * sizeof(double);

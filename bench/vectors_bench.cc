@@ -1,9 +1,8 @@
 // The vector functions in inner loops, against the same arithmetic written out by hand.
-#include <chrono>
 #include <cmath>
-#include <cstdio>
 #include <vector>
 
+#include "measure.hh"
 #include "zolpa.h"
 
 namespace
@@ -13,23 +12,17 @@ struct Point {
     VEC3 at;
 };
 
-// Time for each point, the best of several rounds.
-template <class Work> double nanoseconds(std::vector<Point> &points, Work work)
+template <class Work> double seconds_each(std::vector<Point> &points, Work work)
 {
-    double best = 1e9;
-    for (int round = 0; round < 300; round++) {
-        auto start = std::chrono::steady_clock::now();
+    const double all = least_seconds(300, [&] {
         for (Point &point : points) work(point.at);
-        std::chrono::duration<double, std::nano> spent = std::chrono::steady_clock::now() - start;
-        best = std::min(best, spent.count() / points.size());
-    }
-    return best;
+    });
+    return all / double(points.size());
 }
 
 void compare(const char *what, double ours, double by_hand)
 {
-    printf("%-10s %5.2f ns, by hand %5.2f ns, ratio %.1f (aim 1.2, accept 2)\n", what, ours,
-           by_hand, ours / by_hand);
+    print_ratio(what, {ours, by_hand}, "by hand", {1.2, 2});
 }
 
 } // namespace
@@ -45,28 +38,28 @@ int main()
     MATRIX44 m;
     g_line_rotate(axis, 0.1, m);
 
-    compare("distance", nanoseconds(points, [&](VEC3 p) { sum += g_vec3_dist(p, centre); }),
-            nanoseconds(points, [&](VEC3 p) {
+    compare("distance", seconds_each(points, [&](VEC3 p) { sum += g_vec3_dist(p, centre); }),
+            seconds_each(points, [&](VEC3 p) {
                 double x = p[0] - centre[0], y = p[1] - centre[1], z = p[2] - centre[2];
                 sum += std::sqrt(x * x + y * y + z * z);
             }));
-    compare("transform", nanoseconds(points, [&](VEC3 p) { g_matrix44_mult_vec3_1(p, m, p); }),
-            nanoseconds(points, [&](VEC3 p) {
+    compare("transform", seconds_each(points, [&](VEC3 p) { g_matrix44_mult_vec3_1(p, m, p); }),
+            seconds_each(points, [&](VEC3 p) {
                 double x = p[0], y = p[1], z = p[2];
                 p[0] = m[0][0] * x + m[0][1] * y + m[0][2] * z + m[0][3];
                 p[1] = m[1][0] * x + m[1][1] * y + m[1][2] * z + m[1][3];
                 p[2] = m[2][0] * x + m[2][1] * y + m[2][2] * z + m[2][3];
             }));
-    compare("project", nanoseconds(points, [&](VEC3 p) { g_matrix44_mult_vec3(m, p); }),
-            nanoseconds(points, [&](VEC3 p) {
+    compare("project", seconds_each(points, [&](VEC3 p) { g_matrix44_mult_vec3(m, p); }),
+            seconds_each(points, [&](VEC3 p) {
                 double x = p[0], y = p[1], z = p[2];
                 double w = m[3][0] * x + m[3][1] * y + m[3][2] * z + m[3][3];
                 p[0] = (m[0][0] * x + m[0][1] * y + m[0][2] * z + m[0][3]) / w;
                 p[1] = (m[1][0] * x + m[1][1] * y + m[1][2] * z + m[1][3]) / w;
                 p[2] = (m[2][0] * x + m[2][1] * y + m[2][2] * z + m[2][3]) / w;
             }));
-    compare("normalise", nanoseconds(points, [&](VEC3 p) { g_vec3_normalize(p); }),
-            nanoseconds(points, [&](VEC3 p) {
+    compare("normalise", seconds_each(points, [&](VEC3 p) { g_vec3_normalize(p); }),
+            seconds_each(points, [&](VEC3 p) {
                 double length = std::sqrt(p[0] * p[0] + p[1] * p[1] + p[2] * p[2]);
                 p[0] /= length;
                 p[1] /= length;
@@ -75,8 +68,8 @@ int main()
     MATRIX44 a, b, by_hand;
     g_matrix44_assign(m, a);
     g_matrix44_assign(m, b);
-    compare("product", nanoseconds(points, [&](VEC3) { g_matrix44_mult(a, a, m); }),
-            nanoseconds(points, [&](VEC3) {
+    compare("product", seconds_each(points, [&](VEC3) { g_matrix44_mult(a, a, m); }),
+            seconds_each(points, [&](VEC3) {
                 for (int i = 0; i < 4; i++)
                     for (int j = 0; j < 4; j++) {
                         by_hand[i][j] = 0;
