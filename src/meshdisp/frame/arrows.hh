@@ -38,16 +38,18 @@ inline void draw_flat_arrow(GRAPHICDEVICE *dev, const Vec3 &foot, const Vec3 &ve
     patch({tip, neck + 0.2 * side, neck - 0.2 * side});
 }
 
-// The user may type any width. Of a grid that is too fine to be seen the picture takes every second
-// line, or every fourth, and so on.
+// The user may type any width. Of a grid that is a little too fine to be seen the picture takes
+// every second line, or every fourth, and so on. A much finer one has no points: it is not a number
+// wide.
 inline double visible_width(const void *object, double width)
 {
-    constexpr double most_lines = 500;
+    constexpr double most_lines = 500, finest = 1024;
     const Box box(object);
     const Vec3 size = box.is_empty() ? Vec3() : box.size();
-    const double longest = std::max({size[0], size[1], size[2]});
-    while (width > 0 && std::isfinite(longest) && longest > most_lines * width) width *= 2;
-    return width;
+    const double lines = std::max({size[0], size[1], size[2]}) / width;
+    if (!(lines > most_lines)) return width;
+    return lines < finest * most_lines ? width * std::exp2(std::ceil(std::log2(lines / most_lines)))
+                                       : NAN;
 }
 
 struct GridPoint {
