@@ -344,7 +344,7 @@ TEST_F(Displays2d, IsolinesOfAFlatMeshFollowTheDegreeAndKeepToTheBarAndTheSurfac
     g_colorbar_value_alloc(bar, 1);
     bar->values[0] = 0.49;
     draw(square.mesh, "curved-select-disp");
-    EXPECT_NEAR(picture().length(), 2 * M_PI * 0.7, 0.01);
+    EXPECT_NEAR(picture().length(), 2 * 2 * M_PI * 0.7, 0.01); // on both sides
     EXPECT_EQ(picture().lines.at(0).color, Vec3(1, 1, 1));
 
     square.add_scalar("steps", r2, {.degree = 0});

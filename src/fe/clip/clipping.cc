@@ -27,12 +27,6 @@ FE3D *Clipping::function(int components) const
     return fe && fe->f && fe->dimension_of_value >= components ? fe : nullptr;
 }
 
-double Clipping::hover_scale()
-{
-    if (!scale) scale = fe::hover_scale(mesh);
-    return scale;
-}
-
 Vec3 Clipping::normal_at(const CLIP_SECTION &section, const VEC3 point)
 {
     if (section.function == plane) return unit(static_cast<const double *>(section.parameters));

@@ -34,15 +34,12 @@ public:
     // The receiver, if it has a function with at least so many components.
     FE3D *function(int components) const;
 
-    double hover_scale();
-
     // Of length 1, towards the side that is kept; 0 where the surface has no normal.
     Vec3 normal_at(const CLIP_SECTION &section, const VEC3 point);
 
 private:
     Clipping *const outer;
     std::vector<std::pair<const void *, std::shared_ptr<void>>> painters;
-    double scale = 0;
 };
 
 inline display::Corners polygon_of(const CLIP_SECTION &section)

@@ -65,15 +65,4 @@ int Orientations::inherited_sign(int e)
     return inherited[e];
 }
 
-double hover_scale(const TRIANG3D *mesh)
-{
-    double width = 0;
-    for (const double *axis : {mesh->x, mesh->y, mesh->z}) {
-        if (mesh->number_of_points < 1) break;
-        const auto [low, high] = std::ranges::minmax(std::span(axis, mesh->number_of_points));
-        width = std::max(width, high - low);
-    }
-    return std::isnormal(width) ? width / std::clamp(width, 1.0, 10.0) : 1;
-}
-
 } // namespace zl::fe

@@ -51,8 +51,4 @@ private:
     std::unordered_map<int, int> inherited;
 };
 
-// Lines and marks hover a little over the faces that they belong to. Such distances are meant for
-// meshes from 1 to 10 units wide; for others they are multiplied by this.
-double hover_scale(const TRIANG3D *mesh);
-
 } // namespace zl::fe

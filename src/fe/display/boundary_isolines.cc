@@ -25,8 +25,7 @@ struct BoundaryFace {
 class Boundary
 {
 public:
-    explicit Boundary(const TRIANG3D *mesh)
-        : mesh(mesh), hover(0.001 * hover_scale(mesh)), orientations(mesh)
+    Boundary(const TRIANG3D *mesh, double hover) : mesh(mesh), hover(hover), orientations(mesh)
     {
         for (int e = 0; e < mesh->number_of_elements; e++)
             for (int j = 0; j < 4; j++) {
@@ -43,7 +42,7 @@ public:
                 const int k = i < j ? i : i + 1;
                 corners[i] = {point_at(mesh, mesh->vertex[e][k]), corner_coords[k]};
             }
-            painter.hover = hover * outward_normal({e, j});
+            painter.style.shift = hover * outward_normal({e, j});
             painter.isolines(e, corners[0], corners[1], corners[2]);
         }
     }
@@ -150,17 +149,16 @@ void *display_bnd_isolines(bool select, const char *refusal)
     if (!triang::is_linked(frame.mesh)) return frame.fail();
     if (!frame.mesh->f) return frame.fail("bnd-isoline(-select)-disp: no function");
 
-    Boundary boundary(reinterpret_cast<TRIANG3D *>(frame.mesh));
+    Boundary boundary(reinterpret_cast<TRIANG3D *>(frame.mesh), 0.001 * frame.hover_scale());
     if (bnd_val >= 0 && !boundary.show_edges(frame.dev)) warn_of_neighbours();
     const COLORBAR *bar = frame.colorbar;
     if (!select && !(bar->max > bar->min)) return frame.done();
     const double step = bar->line_distance > 0.0001 ? bar->line_distance : 0;
     FacePainter painter(frame, frame.mesh, {bar->min, bar->max, step, 0.1});
-    if (select) {
-        painter.select_lines();
-        for (double value : std::span(bar->values, bar->value_count))
-            painter.add_line(value, frame.is_wire() ? ColorMap(bar)(value) : Vec3(1, 1, 1));
-    }
+    if (select)
+        painter.style.selected = selected_values(bar, [&](int, double value) {
+            return frame.is_wire() ? ColorMap(bar)(value) : Vec3(1, 1, 1);
+        });
     boundary.paint(painter);
     return frame.done();
 }

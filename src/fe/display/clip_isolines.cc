@@ -30,7 +30,8 @@ public:
                 send(Colorbar, "get-stdcolorbar", fe3d_clip_isoline_disp, bar_title);
         faces.emplace(clipping, function,
                       FacePainter::Scale{scale.min, scale.max, std::exp(scale.ln_distance), 0});
-        if (select && clipping.colorbar) select_lines(clipping.colorbar);
+        if (select && clipping.colorbar)
+            faces->style.selected = regular_lines(clipping.colorbar, clipping.is_wire());
     }
 
     // The graph rises into the side that is cut away. Where planes cross there is no room for it.
@@ -42,7 +43,7 @@ public:
             faces->rise = up * scale.height;
         else
             faces->shift = up * (0.01 * clipping.hover_scale());
-        faces->hover = up * (0.001 * clipping.hover_scale());
+        faces->style.shift = up * (0.001 * clipping.hover_scale());
         auto corner = [&](int i) {
             return FacePainter::Corner{section.point[i], section.coord[i]};
         };
@@ -52,19 +53,6 @@ public:
     }
 
 private:
-    // The bar's regular lines. The first ones have the colours of its selected values.
-    void select_lines(const COLORBAR *bar)
-    {
-        const bool by_value = clipping.is_wire();
-        faces->select_lines();
-        double value;
-        for (int i = 0; g_get_colorbar_line_value(bar, i, &value); i++) {
-            Vec3 color = by_value ? ColorMap(bar)(value) : Vec3(bar->line_color);
-            g_get_color_for_index(bar, i, by_value, color);
-            faces->add_line(value, color);
-        }
-    }
-
     Clipping &clipping;
     const CLIP_ISOLINE_SCALE scale;
     std::optional<FacePainter> faces;

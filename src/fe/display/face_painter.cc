@@ -21,19 +21,14 @@ Control degree_ruler(int &degree)
 }
 
 FacePainter::FacePainter(Frame &frame, FE3D *function, const Scale &scale)
-    : painter(frame), function(function), scale(scale),
-      levels(scale.step * (scale.max - scale.min),
-             scale.min + scale.first_line * scale.step * (scale.max - scale.min), most_isolines),
+    : style{.even = EvenLevels(scale.step * (scale.max - scale.min),
+                               scale.min + scale.first_line * scale.step * (scale.max - scale.min),
+                               most_isolines)},
+      painter(frame), function(function), scale(scale),
       depth(
           affordable_depth(g_ref_degree, lround(std::pow(function->number_of_elements, 2.0 / 3)))),
-      is_wire(frame.is_wire()), values(std::max(function->dimension_of_value, 1))
+      values(std::max(function->dimension_of_value, 1))
 {
-}
-
-void FacePainter::add_line(double value, const Vec3 &color)
-{
-    line_values.push_back(value);
-    line_colors.push_back(color);
 }
 
 void FacePainter::isolines(int element, const Corner &a, const Corner &b, const Corner &c)
@@ -67,18 +62,11 @@ void FacePainter::draw_leaf(Triangle &triangle) const
         const double fraction = (value[k] - scale.min) / (scale.max - scale.min);
         (shift + rise * (std::isfinite(fraction) ? fraction : 0.5) + point[k]).copy_to(point[k]);
     }
-    if (!is_wire) painter.fill(point, value);
-    if (is_selective) {
-        const Vec3 lift = is_wire ? Vec3() : hover;
-        for_each_isoline(point, value, ListedLevels{line_values}, [&](const Segment &line) {
-            if (line.is_line())
-                painter.line(line.from + lift, line.to + lift, line_colors[line.index]);
-        });
-    } else if (is_wire && function->polynomial_order == 0) {
+    if (painter.is_wire && !style.selected && function->polynomial_order == 0) {
         set(painter.dev, G_LINE_COLOR, painter.colors(value[0]));
         draw_outline(painter.dev, shrink(point, 0.8 + 0.2 / 3, point));
-    } else if (is_wire) {
-        painter.isolines(point, value, levels);
+    } else {
+        painter.paint(point, value, style);
     }
 }
 

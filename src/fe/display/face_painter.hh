@@ -27,13 +27,10 @@ public:
 
     FacePainter(display::Frame &frame, FE3D *function, const Scale &scale);
 
-    // From now on these lines are drawn instead of the isolines, and over the colours as well.
-    void select_lines() { is_selective = true; }
-    void add_line(double value, const Vec3 &color);
+    display::IsolineStyle style;
 
-    // Points move by `shift`, and by `rise` times their value's fraction of the range. Lines over
-    // colours move by `hover` as well.
-    Vec3 shift, rise, hover;
+    // Points move by `shift`, and by `rise` times their value's fraction of the range.
+    Vec3 shift, rise;
 
     void isolines(int element, const Corner &a, const Corner &b, const Corner &c);
 
@@ -44,12 +41,7 @@ private:
     const display::ValuePainter painter;
     FE3D *const function;
     const Scale scale;
-    const display::EvenLevels levels;
     const int depth;
-    const bool is_wire;
-    bool is_selective = false;
-    std::vector<double> line_values;
-    std::vector<Vec3> line_colors;
     std::vector<double> values;
 };
 

@@ -18,41 +18,31 @@ const FE2D &shown(const Frame &frame)
     return *reinterpret_cast<const FE2D *>(frame.object);
 }
 
-// The lines of the colour bar that lie in its range.
-std::vector<double> line_values(const COLORBAR *bar)
-{
-    std::vector<double> levels;
-    for (double level; g_get_colorbar_line_value(bar, int(levels.size()), &level);)
-        levels.push_back(level);
-    return levels;
-}
-
 class Isolines
 {
 public:
     Isolines(FrameOf<FE2D> &frame, bool select, FE2D_FUNCTION function, double line_distance)
-        : fe(frame.mesh), view(fe, function), painter(frame, true), bar(*frame.colorbar),
-          select(select), is_wire(frame.is_wire()), has_lines(line_distance > 0.0001),
+        : fe(frame.mesh), view(fe, function), painter(frame, true),
           depth(affordable_depth(ref_degree, fe->number_of_elements)),
-          even(EvenLevels(line_distance * range(),
-                          bar.min + bar.line_start * line_distance * range(), 100)
-                   .with_lowest()),
-          listed(select ? line_values(&bar) : std::vector<double>())
+          style(style_of(painter.bar, line_distance))
     {
+        if (select) style.selected = regular_lines(painter.bar, painter.is_wire);
+        if (select && !painter.is_wire) style.lift = 0.001 * frame.hover_scale();
         get(frame.dev, G_LINE_COLOR, boundary_color);
         if (painter.is_textured) normals = send(fe, "get-vertex-normals");
     }
 
     void draw()
     {
-        const bool shows_values = select || range() > 0.001;
-        const bool only_even_lines = is_wire && !select && depth <= 0 && fe->polynomial_order != 0;
+        const bool shows_values = style.selected || painter.bar->max > painter.bar->min;
+        const bool only_even_lines =
+            painter.is_wire && !style.selected && depth <= 0 && fe->polynomial_order != 0;
         for (int e = 0; e < fe->number_of_elements; e++) {
-            if (is_wire) view.draw_boundary(painter.dev, e, boundary_color);
+            if (painter.is_wire) view.draw_boundary(painter.dev, e, boundary_color);
             if (!shows_values) continue;
             const double u[] = {view.scalar_at_corner(e, 0), view.scalar_at_corner(e, 1),
                                 view.scalar_at_corner(e, 2)};
-            if (only_even_lines && has_no_isoline(u, 3, even)) continue;
+            if (only_even_lines && has_no_isoline(u, 3, style.even)) continue;
             auto node = [&](int k) { return Node{corner_weights[k], view.corner(e, k), u[k]}; };
             subdivide(
                 node(0), node(1), node(2), depth,
@@ -62,18 +52,22 @@ public:
     }
 
 private:
-    double range() const { return bar.max - bar.min; }
+    // A sheet is seen from both sides.
+    static IsolineStyle style_of(const COLORBAR *bar, double line_distance)
+    {
+        const double step = line_distance > 0.0001 ? line_distance * (bar->max - bar->min) : 0;
+        return {.even = EvenLevels(step, bar->min + bar->line_start * step, 100).with_lowest(),
+                .on_both_sides = true};
+    }
 
     void draw(int e, Triangle &triangle) const
     {
         if (!fe->z) triangle.lift(high);
-        if (!is_wire) fill(e, triangle);
-        if (select)
-            draw_selected(triangle);
-        else if (is_wire && fe->polynomial_order == 0)
+        if (!painter.is_wire) fill(e, triangle);
+        if (painter.is_wire && !style.selected && fe->polynomial_order == 0)
             painter.inner_outline(triangle.point, triangle.value[0]);
-        else if (is_wire && has_lines)
-            painter.isolines(triangle.point, triangle.value, even);
+        else
+            painter.isolines(triangle.point, triangle.value, style);
     }
 
     void fill(int e, const Triangle &triangle) const
@@ -87,30 +81,11 @@ private:
         painter.fill_with_texture(triangle.point, triangle.value, mixed);
     }
 
-    // A line has the colour of the bar's distinguished value of the same number. When there is no
-    // such value it has that of its level, or over patches, where that would not show, the bar's
-    // colour for lines.
-    void draw_selected(const Triangle &triangle) const
-    {
-        const Vec3 lift = {0, 0, is_wire ? 0 : 0.001};
-        auto draw = [&](const Segment &segment) {
-            if (!segment.is_line()) return;
-            Vec3 color;
-            if (!g_get_color_for_index(&bar, int(segment.index), is_wire, color))
-                color = is_wire ? painter.colors(segment.level) : Vec3(bar.line_color);
-            painter.line(segment.from + lift, segment.to + lift, color);
-        };
-        for_each_isoline(triangle.point, triangle.value, ListedLevels{listed}, draw);
-    }
-
     FE2D *const fe;
     Fe2dView view;
     const ValuePainter painter;
-    const COLORBAR &bar;
-    const bool select, is_wire, has_lines;
     const int depth;
-    const EvenLevels even;
-    const std::vector<double> listed;
+    IsolineStyle style;
     Vec3 boundary_color;
     const VEC3 *normals = nullptr; // of the points, for a lit texture
 };

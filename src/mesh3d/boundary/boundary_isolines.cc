@@ -36,10 +36,16 @@ class FacePainter
 {
 public:
     FacePainter(Frame &frame, const Settings &settings, bool select, double distance_factor = 1)
-        : painter(frame, settings.modulate_mode),
-          levels(isoline_distance(frame.colorbar) * distance_factor), offset(settings.offset),
-          select(select), is_wire(frame.is_wire())
+        : painter(frame, settings.modulate_mode), style{.even = EvenLevels(
+                                                            isoline_distance(frame.colorbar) *
+                                                            distance_factor),
+                                                        .outlines_plateaus = true,
+                                                        .lift = settings.offset}
     {
+        if (select)
+            style.selected = selected_values(painter.bar, [&](int, double value) {
+                return painter.is_wire ? painter.colors(value) : Vec3(0.3, 0.3, 0.3);
+            });
     }
 
     // Without `colors` they are looked up.
@@ -53,27 +59,15 @@ public:
             const double *values = gather_values(face, vertex_values, shown.value);
             if (colors)
                 draw_colored_patch(painter.dev, corners, gather(face, colors, shown.color).data());
-            else if (!is_wire)
+            else if (!painter.is_wire)
                 painter.fill(corners, values);
-            if (select)
-                for_each_isoline(corners, values, painter.selected_levels(),
-                                 [&](const Segment &segment) { draw_selected(segment); });
-            else if (is_wire)
-                painter.isolines(corners, values, levels);
+            painter.isolines(corners, values, style);
         });
     }
 
 private:
-    void draw_selected(const Segment &segment) const
-    {
-        painter.selected_line(segment, offset,
-                              is_wire ? painter.colors(segment.level) : Vec3(0.3, 0.3, 0.3));
-    }
-
     const ValuePainter painter;
-    const EvenLevels levels;
-    const double offset;
-    const bool select, is_wire;
+    IsolineStyle style;
 };
 
 const char *title(bool select)

@@ -372,13 +372,19 @@ extern "C" void *mesh3d_clip(CLIPM_VALUE_FUNCTION value, void *value_data, CLIPM
     GENMESH3D *mesh = self;
     Knife knife(mesh, value, value_data, callback, callback_data);
     const bool shows_faces = !callback || dev->grid_patch == G_PATCH;
-    for_each_macro(mesh, FILL_COORD | FILL_VINDEX, [&](HELEMENT3D *element) {
-        if (!knife.take(element) || !knife.has_kept) return;
-        if (shows_faces && touches_boundary(element)) knife.draw_bound(dev);
-        if (!knife.has_removed) return;
-        if (!shows_faces) knife.draw_rim(dev);
-        knife.for_each_polygon([&](Section) { knife.callback(&knife.section); });
-    });
+    const auto draw = [&](bool boundary, bool section) {
+        for_each_macro(mesh, FILL_COORD | FILL_VINDEX, [&](HELEMENT3D *element) {
+            if (!knife.take(element) || !knife.has_kept) return;
+            if (boundary && touches_boundary(element)) knife.draw_bound(dev);
+            if (!section || !knife.has_removed) return;
+            if (!shows_faces) knife.draw_rim(dev);
+            knife.for_each_polygon([&](Section) { knife.callback(&knife.section); });
+        });
+    };
+    // A call-back may change the device until the end, so that the boundary comes before it.
+    const bool is_apart = callback && shows_faces;
+    if (is_apart) draw(true, false);
+    draw(shows_faces && !is_apart, true);
     return self.done();
 }
 ZL_METHOD(Mesh3d, "clip", mesh3d_clip, METHOD_UPDATES);

@@ -2,6 +2,8 @@
 // they send it "clip", and draw the polygons that come back.
 #pragma once
 
+#include <utility>
+
 #include "mesh/functions/evaluator.hh"
 #include "mesh3d/clip/surfaces.hh"
 #include "meshdisp/frame/frame.hh"
@@ -23,6 +25,16 @@ public:
     template <class Draw> void clip(Draw draw)
     {
         send_clip([](CLIPM_SECTION *at) { (*static_cast<Draw *>(at->callback_data))(*at); }, &draw);
+    }
+    // The same without light, and with the line colour of each polygon its own. "clip" has drawn
+    // the boundary when the first one comes.
+    template <class Draw> void clip_unlit(Draw draw)
+    {
+        clip([&, is_first = true](CLIPM_SECTION &section) mutable {
+            if (std::exchange(is_first, false)) unlit();
+            const SavedAttribute<Vec3> line_color(dev, G_LINE_COLOR);
+            draw(section);
+        });
     }
     void send_clip(CLIPM_CALLBACK callback, void *data);
 

@@ -1,4 +1,6 @@
 // A function on the clip plane by its isolines and its colours.
+#include <optional>
+
 #include "mesh3d/clip/clip_frame.hh"
 #include "mesh3d/clip/sections.hh"
 #include "meshdisp/frame/value_painter.hh"
@@ -23,17 +25,18 @@ std::vector<Control> controls()
             hp.texel_ruler()};
 }
 
+// It is made when the first polygon comes: until then "clip" draws the boundary, with light.
 class SectionPainter
 {
 public:
     SectionPainter(ClipFrame &frame, bool select)
-        : frame(frame), dev(frame.dev), bar(frame.colorbar), select(select),
-          was_lit(frame.keep<int>(G_LIGHT_MODEL)), rim_color(frame.keep_line_color()),
-          painter(frame, modulate_mode, &hp), function(frame.function),
-          levels(isoline_distance(bar), bar->line_start * isoline_unit(bar), most_lines + 1)
+        : rim_color(frame.keep_line_color()), painter(frame, modulate_mode, &hp),
+          function(frame.function), style{.even = levels(painter.bar), .only_in_range = !select}
     {
-        // "clip" draws the boundary of a Mesh3d between the polygons, and that needs the light.
-        if (dev->grid_patch == G_PATCH) set(dev, G_LIGHT_MODEL, was_lit);
+        if (select)
+            style.selected = selected_values(painter.bar, [&](int i, double) {
+                return selected_color(painter.bar, i, painter.is_wire);
+            });
     }
 
     void draw_clipm_isoline(CLIPM_SECTION &section)
@@ -48,74 +51,42 @@ public:
             (Vec3(g_mplane_parm) * (draw_height * values[i]) + section.points[i])
                 .copy_to(section.points[i]);
         }
-        if (select)
-            for_each_isoline(corners_of(section), values, painter.selected_levels(),
-                             [&](const Segment &segment) {
-                                 if (!segment.is_flat) selected.push_back(segment);
-                             });
-        if (!frame.is_wire())
-            fill(section, values);
-        else if (!select)
-            draw_isolines(corners_of(section), values);
-    }
-
-    // Over a filled section the lines are moved towards the viewer.
-    void draw_selected_lines()
-    {
-        frame.unlit();
-        if (!frame.is_wire()) {
-            MATRIX44 nearer;
-            g_translate(Vec3(0, 0, 0.01), nearer);
-            frame.keep_matrix(G_MATRIX_PROJECTION);
-            dev->transform(G_TRANSFORM_LEFT, G_MATRIX_PROJECTION, nearer);
-        }
-        for (const Segment &segment : selected)
-            painter.line(segment.from, segment.to,
-                         painter.selected_color(segment.index, frame.is_wire()));
+        if (painter.is_hp)
+            fill_with_hp_texture(section);
+        else if (!painter.is_wire)
+            painter.fill(corners_of(section), values);
+        painter.isolines(corners_of(section), values, style);
+        if (painter.is_wire) set(painter.dev, G_LINE_COLOR, rim_color);
     }
 
 private:
-    static constexpr int most_lines = 200; // of a polygon
+    static EvenLevels levels(const COLORBAR *bar)
+    {
+        return EvenLevels(isoline_distance(bar), bar->line_start * isoline_unit(bar));
+    }
 
-    void fill(const CLIPM_SECTION &section, const double *values)
+    void fill_with_hp_texture(const CLIPM_SECTION &section)
     {
         HELEMENT3D *element = section.element;
-        if (painter.is_hp) {
-            const double *coords[most_edges];
-            for (int i = 0; i < section.count; i++) coords[i] = coord_of(section, i);
-            hp.draw_polygon(
-                corners_of(section), coords, element->descr->dimension_of_coord,
-                [&](const double *coord) { return function.scalar_at(element, coord); });
-        } else if (dev->grid_patch == G_PATCH) {
-            SavedAttribute unlit(dev, G_LIGHT_MODEL, 0);
-            painter.fill(corners_of(section), values);
-        } else {
-            painter.fill(corners_of(section), values);
-        }
+        const double *coords[most_edges];
+        for (int i = 0; i < section.count; i++) coords[i] = coord_of(section, i);
+        hp.draw_polygon(corners_of(section), coords, element->descr->dimension_of_coord,
+                        [&](const double *coord) { return function.scalar_at(element, coord); });
     }
 
-    void draw_isolines(Corners corners, const double *values) const
-    {
-        const auto [low, high] = std::ranges::minmax(std::span(values, corners.size()));
-        if (high - low > most_lines * std::abs(isoline_distance(bar))) return;
-        for_each_isoline(corners, values, levels, [&](const Segment &segment) {
-            if (has_lines_at(bar, segment.level))
-                painter.line(segment.from, segment.to, painter.colors(segment.level));
-        });
-        set(dev, G_LINE_COLOR, rim_color);
-    }
-
-    ClipFrame &frame;
-    GRAPHICDEVICE *const dev;
-    const COLORBAR *const bar;
-    const bool select;
-    const int was_lit;
     const Vec3 rim_color;
     const ValuePainter painter;
     Evaluator function;
-    const EvenLevels levels;
-    std::vector<Segment> selected;
+    IsolineStyle style;
 };
+
+// For the lines over a filled section, which are drawn at the end of the frame.
+void move_to_viewer(GRAPHICDEVICE *dev)
+{
+    MATRIX44 nearer;
+    g_translate(Vec3(0, 0, 0.01), nearer);
+    dev->transform(G_TRANSFORM_LEFT, G_MATRIX_PROJECTION, nearer);
+}
 
 void *show_function(ClipFrame &frame, const char *bar_title, ControlPanel &panel, bool select)
 {
@@ -123,13 +94,15 @@ void *show_function(ClipFrame &frame, const char *bar_title, ControlPanel &panel
     if (!frame.use_colorbar(bar_title)) return frame.fail();
     frame.use_function("scalar");
     frame.show(panel);
-    if (!frame.function) {
-        frame.clip([](CLIPM_SECTION &) {});
-        return frame.done();
-    }
-    SectionPainter painter(frame, select);
-    frame.clip([&](CLIPM_SECTION &section) { painter.draw_clipm_isoline(section); });
-    if (select) painter.draw_selected_lines();
+    std::optional<SectionPainter> painter;
+    const bool has_lines_on_top = select && !frame.is_wire();
+    if (has_lines_on_top) frame.keep_matrix(G_MATRIX_PROJECTION);
+    frame.clip([&](CLIPM_SECTION &section) {
+        if (!frame.function) return;
+        if (!painter) painter.emplace(frame, select);
+        painter->draw_clipm_isoline(section);
+    });
+    if (has_lines_on_top) frame.at_end([dev = frame.dev] { move_to_viewer(dev); });
     return frame.done();
 }
 

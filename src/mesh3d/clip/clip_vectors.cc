@@ -121,8 +121,6 @@ private:
 // The colour tells what the projection hides: red points into the kept side, cyan out of it.
 void draw_projected(GRAPHICDEVICE *dev, Lattice &lattice, const CLIPM_SECTION &section)
 {
-    SavedAttribute<Vec3> line_color(dev, G_LINE_COLOR);
-    SavedAttribute unlit(dev, G_LIGHT_MODEL, 0);
     if (dev->grid_patch == G_PATCH) draw_in_color(dev, corners_of(section), {0.25, 0.25, 0.25});
     lattice.for_each_sample(section, [&](const Sample &sample) {
         const Vec3 &normal = lattice.normal;
@@ -277,7 +275,7 @@ extern "C" void *genmesh3d_clip_vect_disp()
     frame.show(panel);
     std::optional<Lattice> lattice;
     if (is_vector_field(frame.function)) lattice.emplace(frame.object, frame.function);
-    frame.clip([&](CLIPM_SECTION &section) {
+    frame.clip_unlit([&](CLIPM_SECTION &section) {
         if (lattice) draw_projected(frame.dev, *lattice, section);
     });
     return frame.done();

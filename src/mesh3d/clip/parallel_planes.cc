@@ -35,8 +35,8 @@ class ParallelPlanes
 {
 public:
     explicit ParallelPlanes(MeshFrame<GENMESH3D> &frame)
-        : frame(frame), bar(frame.colorbar), painter(frame, in_texture_mode(frame)),
-          levels(EvenLevels(isoline_distance(bar), 0, 100).with_lowest())
+        : frame(frame), painter(frame, in_texture_mode(frame)),
+          style{.even = EvenLevels(isoline_distance(painter.bar), 0, 100).with_lowest()}
     {
         if (frame.context.dat_set) mask.emplace(frame.context.dat_set);
     }
@@ -84,29 +84,20 @@ private:
             for (int i = 0; i < n; i++) distance[i] = off_zero(height[i] - plane, 1e-9, 1);
             sections.for_each(element->descr, shown.point, distance, [&](Section section) {
                 polygon.take(section, shown, mask ? inside : nullptr);
-                const bool is_trimmed = polygon.trim([](double inside) { return inside; });
-                if (frame.is_wire())
-                    draw_grid(is_trimmed);
-                else
+                style.only_in_range = polygon.trim([](double inside) { return inside; });
+                if (!painter.is_wire)
                     polygon.fill(painter);
+                else
+                    polygon.unpack([&](Corners corners, const double *values, const VEC3 *) {
+                        painter.isolines(corners, values, style);
+                    });
             });
         }
     }
 
-    void draw_grid(bool only_in_range) const
-    {
-        polygon.unpack([&](Corners corners, const double *values, const VEC3 *) {
-            for_each_isoline(corners, values, levels, [&](const Segment &segment) {
-                if (!only_in_range || has_lines_at(bar, segment.level))
-                    painter.line(segment.from, segment.to, painter.colors(segment.level));
-            });
-        });
-    }
-
     MeshFrame<GENMESH3D> &frame;
-    const COLORBAR *const bar;
     const ValuePainter painter;
-    const EvenLevels levels;
+    IsolineStyle style;
     const Vec3 direction = unit(normal);
     std::optional<Evaluator> mask;
     Sections sections;

@@ -40,8 +40,6 @@ Vec3 color_of(const HELEMENT3D *element)
 
 void draw_clipm_deg_fine(GRAPHICDEVICE *dev, CLIPM_SECTION &section)
 {
-    SavedAttribute unlit(dev, G_LIGHT_MODEL, 0);
-    SavedAttribute<Vec3> line_color(dev, G_LINE_COLOR);
     if (dev->grid_patch == G_GRID) scale_down(corners_of(section), 0.9, section.points);
     draw_in_color(dev, corners_of(section), color_of(section.element));
 }
@@ -58,7 +56,7 @@ extern "C" void *genmesh3d_clip_deg_fine_disp()
     ClipFrame frame(genmesh3d_clip_deg_fine_disp, "clip-deg-fine-disp : can't manage classes");
     if (!frame) return frame.done();
     frame.show(panel);
-    frame.clip([&](CLIPM_SECTION &section) { draw_clipm_deg_fine(frame.dev, section); });
+    frame.clip_unlit([&](CLIPM_SECTION &section) { draw_clipm_deg_fine(frame.dev, section); });
     return frame.done();
 }
 ZL_METHOD(GenMesh3d, "clip-deg-fine-disp", genmesh3d_clip_deg_fine_disp, METHOD_UPDATES);

@@ -1,7 +1,10 @@
 // The frame of the display methods.
 #include "meshdisp/frame/frame.hh"
 
+#include <cmath>
+
 #include "manager/standard.hh"
+#include "math/linear/box.hh"
 #include "zolpa/devices.h"
 
 namespace zl::display
@@ -86,6 +89,15 @@ void Frame::show(ControlPanel &shown, const void *panel_key)
 void Frame::show_shared(void *item) const
 {
     if (item && shows_panels()) send(standard_manager, "display-item", item, item, nullptr);
+}
+
+double Frame::hover_scale()
+{
+    if (scale) return scale;
+    const Box box(object);
+    const Vec3 size = box.is_empty() ? Vec3() : box.size();
+    const double width = std::max({size[0], size[1], size[2]});
+    return scale = std::isnormal(width) ? width / std::clamp(width, 1.0, 10.0) : 1;
 }
 
 void Frame::keep_matrix(int matrix)

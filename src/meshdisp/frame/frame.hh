@@ -76,6 +76,10 @@ public:
     static double quality();
     static void admit_low_quality();
 
+    // Lines and marks hover a little over the faces that they belong to. Such distances are meant
+    // for objects from 1 to 10 units wide; for others they are multiplied by this.
+    double hover_scale();
+
     // ---- the device, until the end of the frame
 
     bool is_wire() const { return dev->grid_patch == G_GRID; }
@@ -121,6 +125,7 @@ public:
 private:
     const void *const key;
     bool is_sound = false;
+    double scale = 0; // see hover_scale
     std::vector<std::function<void()>> undos;
 };
 

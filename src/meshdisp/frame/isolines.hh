@@ -21,8 +21,9 @@ struct Segment {
     bool is_line() const { return !is_flat && from != to; }
 };
 
-// The levels offset + i * distance. A triangle gets those above its lowest value, up to and with
-// its highest, and none when they are more than `limit`.
+// The levels offset + i * distance. A polygon gets those above its lowest value, up to and with
+// its highest, and none when they are more than `limit`, or when its values differ by rounding
+// alone.
 class EvenLevels
 {
 public:
@@ -45,12 +46,14 @@ public:
     {
         const double from = (low - offset) * per_distance, to = (high - offset) * per_distance;
         if (!(from > -1e9 && to < 1e9)) return false;
+        if (to - from > limit) return true;
         constexpr double positive = 1 << 30, margin = 1e-6;
         return long(from + (positive - margin)) == long(to + (positive + margin));
     }
 
     template <class Action> void for_each(double low, double high, Action &&action) const
     {
+        if (!(high - low > 1e-9 * distance)) return;
         const double from = (low - offset) / distance;
         const double first = has_lowest ? std::ceil(from) : std::floor(from) + 1;
         const double last = std::floor((high - offset) / distance);

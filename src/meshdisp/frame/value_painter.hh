@@ -2,6 +2,9 @@
 // texture, or as isolines. It prepares the device for that, until the end of the frame.
 #pragma once
 
+#include <memory>
+#include <optional>
+
 #include "colorbar/color_map.hh"
 #include "meshdisp/frame/hp_textures.hh"
 #include "meshdisp/frame/isolines.hh"
@@ -16,20 +19,33 @@ inline bool has_lines_at(const COLORBAR *bar, double level)
            bar->oor_mode == CB_OOR_REPEAT;
 }
 
+// Lines that a "select" display shows in every mode, each in a colour of its own.
+struct SelectedLines {
+    std::vector<double> levels;
+    std::vector<Vec3> colors;
+};
+
+// What a display decides about its isolines. Those at even distances are drawn in wire-frame mode
+// only, in the colours of their values.
+struct IsolineStyle {
+    EvenLevels even;
+    std::optional<SelectedLines> selected = {}; // instead of the even ones
+    bool only_in_range = false;                 // see has_lines_at
+    bool outlines_plateaus = false; // the triangles that have a selected value everywhere
+
+    // How selected lines lie over patches: moved along the normal of their triangle, perhaps to
+    // both sides of the surface, or by a vector.
+    double lift = 0;
+    bool on_both_sides = false;
+    Vec3 shift = {};
+};
+
 class ValuePainter
 {
 public:
     // Only a texture can be lit. A device without textures gets colours. While is_hp is set, the
     // display fills its polygons through `hp`.
-    explicit ValuePainter(Frame &frame, bool lit_texture = false, HpTextures *hp = nullptr)
-        : dev(frame.dev), bar(frame.colorbar), colors(bar),
-          is_hp(hp && hp->start(frame, lit_texture)),
-          is_textured(!is_hp && in_texture_mode(frame) && frame.bind_colorbar_texture(lit_texture)),
-          is_lit((is_hp || is_textured) && lit_texture)
-    {
-        if (!is_lit) frame.unlit();
-        frame.keep_line_color();
-    }
+    explicit ValuePainter(Frame &frame, bool lit_texture = false, HpTextures *hp = nullptr);
 
     void fill(Corners corners, const double *values) const
     {
@@ -58,29 +74,23 @@ public:
         dev->end_patch();
     }
 
-    void line(const VEC3 from, const VEC3 to, Vec3 color) const
+    void isolines(Corners corners, const double *values, const IsolineStyle &style) const
     {
-        dev->attribute(G_MODE_SET, G_LINE_COLOR, color.v);
-        without_texture([&] {
-            dev->move(from);
-            dev->draw(to);
-        });
+        if (style.selected)
+            for_each_isoline(corners, values, ListedLevels{style.selected->levels},
+                             [&](const Segment &segment) { draw_selected(segment, style); });
+        else if (is_wire)
+            for_each_isoline(corners, values, style.even, [&](const Segment &segment) {
+                if (segment.is_line() && (!style.only_in_range || has_lines_at(bar, segment.level)))
+                    line(segment.from, segment.to, colors(segment.level));
+            });
     }
 
-    // The texture would colour lines, too, and so hide them.
-    template <class Draw> void without_texture(Draw &&draw) const
+    // The polygon as the mode of the device says, with its isolines.
+    void paint(Corners corners, const double *values, const IsolineStyle &style) const
     {
-        if (is_textured) dev->end_texture();
-        draw();
-        if (is_textured) dev->begin_texture(bar->texture);
-    }
-
-    // Each line has the colour of its level.
-    void isolines(Corners corners, const double *values, const EvenLevels &levels) const
-    {
-        for_each_isoline(corners, values, levels, [&](const Segment &segment) {
-            if (segment.is_line()) line(segment.from, segment.to, colors(segment.level));
-        });
+        if (!is_wire) fill(corners, values);
+        isolines(corners, values, style);
     }
 
     // What stands for the isolines of a polygon with one value.
@@ -90,33 +100,57 @@ public:
         draw_in_color(dev, scale_down(corners, 0.9, inner), colors(value));
     }
 
-    // Lifts the line off its triangle by `offset`. One that has the value everywhere is outlined.
-    void selected_line(const Segment &segment, double offset, Vec3 color) const
-    {
-        VEC3 triangle[3], shrunken[3];
-        for (int k = 0; k < 3; k++) Vec3(segment.triangle[k]).copy_to(triangle[k]);
-        const Vec3 lift = offset ? normal_of(triangle) * offset : Vec3();
-        if (!segment.is_flat) return line(segment.from + lift, segment.to + lift, color);
-        dev->attribute(G_MODE_SET, G_LINE_COLOR, color.v);
-        without_texture([&] { draw_outline(dev, shrink(triangle, 0.95, shrunken)); });
-    }
-
-    ListedLevels selected_levels() const
-    {
-        return {{bar ? bar->values : nullptr, bar ? size_t(bar->value_count) : 0}};
-    }
-    // A selected value's own colour, or the one that the bar has for it.
-    Vec3 selected_color(long index, bool by_value = false) const
-    {
-        Vec3 color;
-        g_get_color_for_index(bar, int(index), by_value, color);
-        return color;
-    }
-
     GRAPHICDEVICE *const dev;
     COLORBAR *const bar;
     const ColorMap colors;
-    const bool is_hp, is_textured, is_lit;
+    const bool is_wire, is_hp, is_textured, is_lit;
+
+private:
+    struct Line {
+        Vec3 from, to, color;
+    };
+
+    // Over patches lines wait for the end of the frame: a device that has to change between the two
+    // is slow, and a texture would colour the lines.
+    void line(const Vec3 &from, const Vec3 &to, const Vec3 &color) const
+    {
+        if (is_wire)
+            draw(dev, {from, to, color});
+        else
+            waiting->push_back({from, to, color});
+    }
+    static void draw(GRAPHICDEVICE *dev, const Line &line)
+    {
+        dev->attribute(G_MODE_SET, G_LINE_COLOR, Vec3(line.color).v);
+        dev->move(line.from);
+        dev->draw(line.to);
+    }
+    void draw_selected(const Segment &segment, const IsolineStyle &style) const;
+
+    const std::shared_ptr<std::vector<Line>> waiting = std::make_shared<std::vector<Line>>();
 };
+
+// The values that are selected in the colour bar. color(number, value) says how they are drawn.
+template <class Color> SelectedLines selected_values(const COLORBAR *bar, Color &&color)
+{
+    SelectedLines lines;
+    for (int i = 0; bar && i < bar->value_count; i++) {
+        lines.levels.push_back(bar->values[i]);
+        lines.colors.push_back(color(i, bar->values[i]));
+    }
+    return lines;
+}
+
+// A selected value's own colour; for others that of the value, or the bar's colour for lines.
+inline Vec3 selected_color(const COLORBAR *bar, int number, bool by_value = false)
+{
+    Vec3 color;
+    g_get_color_for_index(bar, number, by_value, color);
+    return color;
+}
+
+// The bar's regular lines that lie in its range. The first ones have the colours of its selected
+// values. Over patches, where it would not show, no line has the colour of its value.
+SelectedLines regular_lines(const COLORBAR *bar, bool by_value);
 
 } // namespace zl::display

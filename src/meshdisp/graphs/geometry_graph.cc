@@ -23,7 +23,7 @@ struct Settings {
         return checkbox("Texture with Lightmodell", modulate_mode).when(in_texture_mode);
     }
 
-    void draw(const ValuePainter &painter, Corners corners, const EvenLevels &levels) const
+    void draw(const ValuePainter &painter, Corners corners, const IsolineStyle &style) const
     {
         VEC3 points[MESH3D_MAX_VERTEX];
         double heights[MESH3D_MAX_VERTEX];
@@ -31,10 +31,7 @@ struct Settings {
             Vec3(corner[0], corner[1], modus ? 0 : corner[2]).copy_to(points[i]);
             heights[i++] = corner[2];
         }
-        if (painter.dev->grid_patch == G_GRID)
-            painter.isolines({points, corners.size()}, heights, levels);
-        else
-            painter.fill({points, corners.size()}, heights);
+        painter.paint({points, corners.size()}, heights, style);
     }
 };
 
@@ -56,10 +53,11 @@ extern "C" void *genmesh2d_geometry_graph_disp()
     frame.show_with_lens(panel);
     const bool lens = frame.has_lens();
     const ValuePainter painter(frame, settings.modulate_mode);
-    const EvenLevels levels(isoline_distance(frame.colorbar) * (lens ? exp(-lens_factor) : 1));
+    const IsolineStyle style = {
+        .even = EvenLevels(isoline_distance(frame.colorbar) * (lens ? exp(-lens_factor) : 1))};
     frame.walk<ColoredHeights>(
         lens ? by_geometry | by_lens : by_geometry, [&](HELEMENT2D *element, MESH_COLORS &shown) {
-            settings.draw(painter, first(shown.point, vertex_count(element)), levels);
+            settings.draw(painter, first(shown.point, vertex_count(element)), style);
         });
     return frame.done();
 }
@@ -76,10 +74,10 @@ extern "C" void *mesh2d_geometry_graph_disp()
     if (!frame.use_colorbar("geometry-graph-disp")) return frame.fail();
     frame.show(panel);
     const ValuePainter painter(frame, settings.modulate_mode);
-    const EvenLevels levels(isoline_distance(frame.colorbar));
+    const IsolineStyle style = {.even = EvenLevels(isoline_distance(frame.colorbar))};
     for_each_element(frame.mesh, FILL_COORD, [&](HELEMENT2D *element) {
         VEC3 corners[MESH3D_MAX_VERTEX];
-        settings.draw(painter, corners_of(element, corners), levels);
+        settings.draw(painter, corners_of(element, corners), style);
     });
     return frame.done();
 }

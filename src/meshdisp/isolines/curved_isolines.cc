@@ -21,17 +21,24 @@ class Isolines
 {
 public:
     Isolines(Frame &frame, const GENMESH_FDATA *f_data, bool select, double height)
-        : function(f_data), painter(frame, modulate_mode, &hp), bar(*frame.colorbar),
-          even(EvenLevels(isoline_distance(&bar), 0, 100).with_lowest()), select(select),
-          is_wire(frame.is_wire()), height(height), boundary_color(frame.keep_line_color())
+        : function(f_data), painter(frame, modulate_mode, &hp), height(height),
+          boundary_color(frame.keep_line_color()),
+          style{.even = EvenLevels(isoline_distance(painter.bar), 0, 100).with_lowest(),
+                .only_in_range = true,
+                .on_both_sides = true}
     {
+        if (!select) return;
+        style.selected = selected_values(painter.bar, [&](int i, double) {
+            return painter.is_wire ? selected_color(painter.bar, i) : Vec3(1, 1, 1);
+        });
+        if (!painter.is_wire) style.lift = 0.001 * frame.hover_scale();
     }
 
     void draw(HELEMENT2D *element)
     {
         const CurvedElement shape(element);
         const int n = vertex_count(element), degree = function.degree(element);
-        if (is_wire) draw_boundary(element, shape, 1 << shape.depth(degree));
+        if (painter.is_wire) draw_boundary(element, shape, 1 << shape.depth(degree));
         if (n < 3) {
             printf("isolinm2: element with less than 3 vertices\n");
             return;
@@ -48,10 +55,10 @@ public:
                 for (int k = 0; k < 3; k++)
                     mix_coords(triangle.weight[k], coord, shape.dimension, local[k]);
                 hp.draw_polygon(triangle.point, local, shape.dimension, value_at);
-            } else if (!is_wire) {
+            } else if (!painter.is_wire) {
                 painter.fill(triangle.point, triangle.value);
             }
-            if (select || is_wire) draw_lines(triangle);
+            painter.isolines(triangle.point, triangle.value, style);
         };
         shape.refine(shape.depth(degree), values, degree < 2, value_at, leaf);
     }
@@ -77,39 +84,19 @@ private:
             if (shape.is_plane) points[k][2] = value * height;
             values[k] = value;
         }
-        if (is_wire && shape.is_curved) printf("parametric_degree > 1: not yet implemented\n");
-        if (is_wire) return painter.inner_outline(corners, value);
+        if (painter.is_wire && shape.is_curved)
+            printf("parametric_degree > 1: not yet implemented\n");
+        if (painter.is_wire) return painter.inner_outline(corners, value);
         std::optional<SavedAttribute<int>> unlit;
         if (painter.is_lit) unlit.emplace(painter.dev, G_LIGHT_MODEL, 0);
         painter.fill(corners, values);
     }
 
-    // Only a colour bar that repeats itself has lines outside its range.
-    void draw_lines(const Triangle &triangle) const
-    {
-        const bool repeats = bar.oor_mode == CB_OOR_NONE_REPEAT || bar.oor_mode == CB_OOR_REPEAT;
-        auto draw = [&](const Segment &segment) {
-            const bool has_line = repeats || (bar.min <= segment.level && segment.level <= bar.max);
-            if (!has_line || !segment.is_line()) return;
-            const Vec3 lift = {0, 0, 0.001}, white = {1, 1, 1};
-            if (!is_wire) return painter.line(segment.from + lift, segment.to + lift, white);
-            painter.line(segment.from, segment.to,
-                         select ? painter.selected_color(segment.index)
-                                : painter.colors(segment.level));
-        };
-        if (select)
-            for_each_isoline(triangle.point, triangle.value, painter.selected_levels(), draw);
-        else
-            for_each_isoline(triangle.point, triangle.value, even, draw);
-    }
-
     Evaluator function;
     const ValuePainter painter;
-    const COLORBAR &bar;
-    const EvenLevels even;
-    const bool select, is_wire;
     const double height;
     const Vec3 boundary_color;
+    IsolineStyle style;
 };
 
 std::vector<Control> controls()

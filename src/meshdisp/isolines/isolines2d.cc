@@ -56,7 +56,7 @@ void walk_values(MeshFrame<GENMESH2D> &frame, const ValuePainter &painter, int c
                  Action action)
 {
     ColoredValues<HELEMENT2D> values(frame.context);
-    values.has_colors = !frame.is_wire() && !painter.is_textured && !painter.is_hp;
+    values.has_colors = !painter.is_wire && !painter.is_textured && !painter.is_hp;
     frame.walk(values, criteria, test, action);
 }
 
@@ -72,8 +72,11 @@ void isolines(MeshFrame<GENMESH2D> &frame, bool select)
 {
     const GENMESH_FDATA *set = slot_function(frame.mesh, "DAT set");
     const ValuePainter painter(frame, settings.modulate_mode, &settings.hp);
-    const EvenLevels levels = settings.levels(frame);
-    const bool is_wire = frame.is_wire();
+    IsolineStyle style = {
+        .even = settings.levels(frame), .outlines_plateaus = true, .lift = offset};
+    if (select)
+        style.selected = selected_values(
+            frame.colorbar, [&](int i, double) { return selected_color(frame.colorbar, i); });
     Evaluator function(frame.context.f_data);
 
     auto draw = [&](HELEMENT2D *element, MESH_COLORED_VALUES &shown) {
@@ -83,15 +86,9 @@ void isolines(MeshFrame<GENMESH2D> &frame, bool select)
             settings.hp.draw_polygon(
                 corners, element->descr->coord, element->descr->dimension_of_coord,
                 [&](const double *coord) { return function.scalar_at(element, coord); });
-        else if (!is_wire)
+        else if (!painter.is_wire)
             fill(painter, corners, shown);
-        if (select)
-            for_each_isoline(
-                corners, shown.value, painter.selected_levels(), [&](const Segment &segment) {
-                    painter.selected_line(segment, offset, painter.selected_color(segment.index));
-                });
-        else if (is_wire)
-            painter.isolines(corners, shown.value, levels);
+        painter.isolines(corners, shown.value, style);
     };
     walk_values(frame, painter, standard_criteria(frame.mesh), frame.standard_test(), draw);
 }
@@ -100,16 +97,12 @@ void hp_isolines(MeshFrame<GENMESH2D> &frame)
 {
     Settings &own = hp_settings;
     const ValuePainter painter(frame, own.modulate_mode, &own.hp);
-    const EvenLevels levels = own.levels(frame);
-    const bool is_wire = frame.is_wire();
+    const IsolineStyle style = {.even = own.levels(frame)};
     HpFunction function(frame.mesh, frame.context.f_data, painter.is_hp ? 0 : subsamp_lev);
 
     auto draw_part = [&](Triangle &triangle) {
         if (own.modus) triangle.lift(own.graph_height);
-        if (is_wire)
-            painter.isolines(triangle.point, triangle.value, levels);
-        else
-            painter.fill(triangle.point, triangle.value);
+        painter.paint(triangle.point, triangle.value, style);
     };
     auto draw = [&](HELEMENT2D *element, MESH_COLORED_VALUES &shown) {
         const int n = vertex_count(element);
@@ -120,10 +113,9 @@ void hp_isolines(MeshFrame<GENMESH2D> &frame)
             own.hp.draw_fan(corners, [&](size_t k) {
                 return function.nodes(element, int(k), shown.value, own.hp.degree());
             });
-        else if (is_wire)
-            painter.isolines(corners, shown.value, levels);
-        else
+        else if (!painter.is_wire)
             fill(painter, corners, shown);
+        painter.isolines(corners, shown.value, style);
     };
     const int criteria = by_geometry | by_function;
     walk_values(frame, painter, criteria, frame.test_of(criteria), draw);

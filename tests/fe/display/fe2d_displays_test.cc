@@ -71,7 +71,8 @@ TEST_F(Fe2dDisplays, RefinedIsolinesOfAQuadraticAreArcsOfCircles)
             EXPECT_EQ(picture().patches.size(), 8u << 10);
             EXPECT_NEAR(picture().area(), 1, 1e-12);
             EXPECT_EQ(picture().inward_normals(), 0);
-            EXPECT_NEAR(picture().length(), strstr(method, "select") ? arcs : 0, 1e-3);
+            // On both sides of the sheet.
+            EXPECT_NEAR(picture().length(), strstr(method, "select") ? 2 * arcs : 0, 1e-3);
         }
     }
     set_control("height (z-value)", 0.5);
@@ -109,6 +110,27 @@ TEST_F(Fe2dDisplays, IsolinesInSpecialCases)
     const Owned<FE2D> fe = make_function(1, paraboloid, 1, 0);
     EXPECT_EQ(reported([&] { send(*fe, "isoline", 1, nullptr, 0.1, bar); }),
               "You can't use the method isoline-select if polynomial order < 1");
+}
+
+TEST_F(Fe2dDisplays, SmallSheetsAndSmallValuesHaveIsolines)
+{
+    constexpr double size = 0.002, unit = 1e-4;
+    const Owned<FE2D> fe = make_function(3, [](double x, double) { return Vec3(unit * x, 0, 0); });
+    fe->z = static_cast<double *>(g_mem_alloc(fe->max_number_of_points * sizeof(double)));
+    for (int i = 0; i < fe->number_of_points; i++) { // it stands upright
+        fe->z[i] = size * fe->y[i];
+        fe->y[i] = 0;
+        fe->x[i] *= size;
+    }
+    send(bar, "setup", CB_MIN_MAX, 0.0, unit * size, CB_LINE_DISTANCE, 0.2, CB_LINE_START, 0.5,
+         CB_END);
+    draw(fe, "isoline-disp", G_GRID);
+    EXPECT_NEAR(picture().length() / size, 4 + 5, 1e-9);
+    draw(fe, "isoline-select-disp");
+    EXPECT_NEAR(picture().area() / (size * size), 1, 1e-9);
+    EXPECT_NEAR(picture().length() / size, 2 * 5, 1e-9);
+    EXPECT_NEAR(picture().highest()[1] / size, 0.001, 1e-9);
+    EXPECT_NEAR(picture().lowest()[1] / size, -0.001, 1e-9);
 }
 
 TEST_F(Fe2dDisplays, ArrowsStandOnTheGridAndPointAlongTheField)
