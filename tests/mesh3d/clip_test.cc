@@ -330,6 +330,21 @@ TEST_F(Clip, ParallelPlanesAreMasked)
     EXPECT_EQ(g_clip_polygon_else(square, mask + 1, values, 2, a, b, &at_a, &at_b, &from, &to), -1);
 }
 
+TEST_F(Clip, PlanesOnWhichTheFunctionIsConstantHaveNoIsolines)
+{
+    plain_bar(genmesh3d_clip_isoline_multi_disp, 0.1);
+    for (const MeshOptions &options : all_kinds) {
+        ReferenceMesh cube(options);
+        cube.add_scalar("x", x_of);
+        draw(cube.mesh, "clip-isoline-multi-disp");
+        set_control("clip_dist", 0.1);
+        set_control("clip_inc", 0.1);
+        set_control("clip_num", 9);
+        draw(cube.mesh, "clip-isoline-multi-disp", G_GRID);
+        EXPECT_EQ(picture().lines.size(), 0u);
+    }
+}
+
 TEST_F(Clip, SpadesStandOnThePickedLine)
 {
     ReferenceMesh cube({tetrahedra, 2, 2});

@@ -13,7 +13,7 @@ using namespace zl;
 using namespace zl::test;
 
 extern "C" void *genmesh2d_geometry_graph_disp(), *mesh2d_geometry_graph_disp();
-extern "C" void *hpmesh2d_isoline_disp(), *hpmesh2d_pdegfine_disp();
+extern "C" void *hpmesh2d_isoline_disp(), *hpmesh2d_pdegfine_disp(), *mesh2d_vect_disp();
 
 namespace
 {
@@ -150,6 +150,28 @@ TEST_F(Displays2d, ArrowsStandOnTheGridAndPointAlongTheField)
         }
         EXPECT_NEAR(boundary, 4, 1e-12);
         EXPECT_EQ(feet.size(), 25u);
+    }
+}
+
+TEST_F(Displays2d, ArrowsOfAFlatMeshHaveTheColoursOfTheBarBesideThem)
+{
+    ReferenceMesh square({.shape = mixed_2d});
+    square.add_function("v", 3, [](auto, double, double *v) { Vec3(1, 0, 0.25).copy_to(v); });
+    draw(square.mesh, "vect-disp"); // makes the bar
+    COLORBAR *bar = bar_of(mesh2d_vect_disp);
+    Vec3(0, 1, 0).copy_to(bar->min_color);
+    draw(square.mesh, "vect-disp");
+    EXPECT_LT(length(picture().patches.back().vertices[0].color - color_in(bar, 0.25)), 1e-9);
+}
+
+TEST_F(Displays2d, AScalarFunctionHasNoArrowsButAGraph)
+{
+    for (int levels : {0, 1}) {
+        ReferenceMesh square({.shape = mixed_2d, .levels = levels});
+        square.add_scalar("x", [](const double *p) { return p[0]; });
+        EXPECT_NE(printed(2, [&] { draw(square.mesh, "vect-disp"); }).find("ZOLPA WARNING: "),
+                  std::string::npos);
+        EXPECT_NEAR(picture().area(), sqrt(2), 1e-9) << levels;
     }
 }
 

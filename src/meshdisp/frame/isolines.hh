@@ -41,19 +41,20 @@ public:
         return closed;
     }
 
-    // Cheap, and true for most small polygons. Rounding only ever makes it false.
+    // Cheap, and true for most small polygons. The shift by 2^30 makes the casts round down below
+    // 0, too. The margin allows for rounding, which only ever makes it false.
     bool none_between(double low, double high) const
     {
         const double from = (low - offset) * per_distance, to = (high - offset) * per_distance;
         if (!(from > -1e9 && to < 1e9)) return false;
         if (to - from > limit) return true;
-        constexpr double positive = 1 << 30, margin = 1e-6;
+        constexpr double positive = 1 << 30;
         return long(from + (positive - margin)) == long(to + (positive + margin));
     }
 
     template <class Action> void for_each(double low, double high, Action &&action) const
     {
-        if (!(high - low > 1e-9 * distance)) return;
+        if (!(high - low > margin * distance)) return;
         const double from = (low - offset) / distance;
         const double first = has_lowest ? std::ceil(from) : std::floor(from) + 1;
         const double last = std::floor((high - offset) / distance);
@@ -63,6 +64,8 @@ public:
     }
 
 private:
+    static constexpr double margin = 1e-6; // of a distance: no more than rounding makes
+
     double distance, per_distance, offset;
     int limit;
     bool has_lowest = false;

@@ -100,21 +100,21 @@ bool has_color_component(const Frame &frame)
 
 } // namespace
 
-/// Draws a vector function as coloured arrows. Its rulers for the length and for the width of the
-/// grid hold their logarithms.
+/// Draws a vector function as coloured arrows, and a scalar one as its graph. The rulers for the
+/// length and for the width of the grid hold their logarithms.
 extern "C" void *mesh2d_vect_disp()
 {
-    static double parm_length = 0, parm_mesh = 0, parm_dist = 0.01, color = 0.7, offset = 0;
+    static double parm_length = 0, parm_mesh = 0, parm_dist = 0.01, color = 1, offset = 0;
     static ControlPanel panel(
         "mesh2d-vect",
         {bar_button().when(has_color_component),
          vector_color_button(stat_vect_col).when(std::not_fn(has_color_component)),
          timed_ruler("position of colormap", offset, 0, "vect offset").when(has_color_component),
-         timed_ruler("range of colormap", color, 0.7, "vect color").when(has_color_component),
+         timed_ruler("range of colormap", color, 1, "vect color").when(has_color_component),
          timed_ruler("distance", parm_dist, 0.01), timed_ruler("vect length", parm_length),
          timed_ruler("mesh width", parm_mesh)});
-    FrameOf<MESH2D> frame(mesh2d_vect_disp, {"can't manage classes", "mesh"});
-    if (!frame) return frame.done();
+    MeshFrame<MESH2D> frame(mesh2d_vect_disp, {"can't manage classes", "mesh"});
+    if (!frame || !frame.use_vector_function("Mesh2d-vect")) return frame.done();
     COLORBAR *bar = frame.use_colorbar("mesh2d-vect", false);
     if (!bar) return frame.fail();
     const bool is_colored = has_color_component(frame);
@@ -132,8 +132,9 @@ extern "C" void *mesh2d_vect_disp()
 ZL_METHOD(Mesh2d, "vect-disp", mesh2d_vect_disp, METHOD_UPDATES);
 
 /// Draws the arrows of "vect-disp": `length` times the vectors, on a grid of the given width, at a
-/// distance from the surface. In a plane mesh a third component from max to min becomes a colour
-/// from `position` to `position + range`, where 0 is red and 1 is blue.
+/// distance from the surface. In a plane mesh a third component from max to min gets the colours of
+/// the display's colour bar from `position` to `position + range`, where 0 is that of the bar's
+/// maximum and 1 that of its minimum.
 extern "C" void *mesh2d_vect(double length, double width, double dist, double range,
                              double position, double max, double min)
 {
@@ -154,7 +155,11 @@ extern "C" void *mesh2d_vect(double length, double width, double dist, double ra
 
     width = visible_width(frame.mesh, width);
     Evaluator function(f_data);
-    const ColorMap ramp(nullptr);
+    const COLORBAR *bar = frame.use_colorbar("mesh2d-vect", false);
+    const ColorMap colors(bar);
+    const auto color_at = [&](double t) {
+        return colors(bar ? bar->max + t * (bar->min - bar->max) : t);
+    };
     const bool is_colored = has_color_component(frame);
     bool is_empty = true;
     for_each_element(frame.mesh, FILL_ALL, [&](HELEMENT2D *element) {
@@ -167,7 +172,7 @@ extern "C" void *mesh2d_vect(double length, double width, double dist, double ra
             if (frame.mesh->dimension_of_world < 3) vector[2] = 0;
             draw_flat_arrow(dev, point.position + dist * point.normal, length * vector,
                             point.normal,
-                            is_colored ? ramp(place + position) : Vec3(stat_vect_col));
+                            is_colored ? color_at(place + position) : Vec3(stat_vect_col));
         });
         return !user_breaks(dev);
     });
