@@ -1,5 +1,6 @@
 // Traces, drifting objects and field lines in call-back meshes, against paths that are known.
 #include "flow/flows.hh"
+#include "manager/drawing_frame.hh"
 #include "mesh/reference_mesh.hh"
 #include "scene/time/time_step.hh"
 #include "scratch_directory.hh"
@@ -354,7 +355,10 @@ TEST_F(Flows, SeededLinesShowTheFieldAtTheTimeOfTheScene)
     device.forget();
     device.interrupted = true;
     g_user_break_last_time = g_time - 1;
-    printed(2, [&] { EXPECT_FALSE(send(domain.mesh, "magnet-draw", scene.get())); });
+    printed(2, [&] {
+        const DrawingFrame frame;
+        EXPECT_FALSE(send(domain.mesh, "magnet-draw", scene.get()));
+    });
     EXPECT_TRUE(device.lines.empty());
     EXPECT_GT(g_magnet_line_info.step_size, 0);
     scene = {};

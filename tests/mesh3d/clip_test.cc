@@ -230,6 +230,36 @@ TEST_F(Clip, IsolinesAndColoursFollowTheFunction)
     }
 }
 
+TEST_F(Clip, ShowsTheSelectedFunctionAndUntilThenTheNewest)
+{
+    for (int levels : {0, 1})
+        for (bool has_own : {true, false}) {
+            ReferenceMesh cube({hexahedra, 2, levels});
+            if (has_own) {
+                cube.add_scalar("twice x", [](const double *p) { return 2 * p[0]; });
+                cube.add_scalar("half y", [](const double *p) { return p[1] / 2; });
+            }
+            for (auto [selected, factor] : {std::pair("zero", Vec3(0, 0.5 * has_own, 0)),
+                                            {"twice x", Vec3(2 * has_own, 0, 0)},
+                                            {"y", Vec3(0, 1, 0)}}) {
+                if (!has_own && factor == Vec3()) continue;
+                send(cube.mesh, "select-function", "default", selected);
+                const COLORBAR *bar = plain_bar(genmesh3d_clip_isoline_disp, 0.2);
+                draw(cube.mesh, "clip-isoline-disp");
+                int corners = 0;
+                for (const Patch &patch : picture().patches)
+                    for (const Vertex &corner : patch.vertices) {
+                        if (patch.lit) continue; // the boundary of a flat mesh
+                        Vec3 color;
+                        g_get_color_for_value(bar, dot(factor, corner.position), color);
+                        EXPECT_LT(length(color - corner.color), 1e-9) << selected;
+                        corners++;
+                    }
+                EXPECT_EQ(corners, levels ? 4 * 16 : 4 * 4);
+            }
+        }
+}
+
 TEST_F(Clip, ColoursTellTheSizeOfElements)
 {
     ReferenceMesh cube({hexahedra, 2, 1, 0, 1, false, true, false,

@@ -209,9 +209,11 @@ TEST_F(Levels, QualityAndUserBreakMakeTheSurfaceCoarser)
     EXPECT_EQ(cube.mesh->level_of_interest, 3);
     manager->mouse_active = nullptr;
 
+    draw(cube.mesh, "level-disp");
+    set_control("level", 0.4);
     picture().interrupted = true;
     g_user_break_last_time = g_time - 1;
-    level(cube, 0.4);
+    draw(cube.mesh, "level-disp");
     EXPECT_EQ(picture().patches.size(), 1u);
     EXPECT_NEAR(picture().area(), 1, 1e-9);
 }

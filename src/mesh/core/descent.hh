@@ -2,6 +2,7 @@
 // lens has its own in lens.hh.
 #pragma once
 
+#include "manager/standard.hh"
 #include "mesh/core/lens.hh"
 #include "mesh/functions/evaluator.hh"
 #include "zolpa/devices/graphicdev.h"
@@ -11,10 +12,13 @@
 namespace zl
 {
 
-// Whether the user interrupts the drawing. The device, which may be NULL, is asked once a second.
+// Whether the user interrupts the drawing. The device, which may be NULL, is asked once a second,
+// and only in a frame of the manager: in those that a client draws itself nobody can interrupt, and
+// a device that is asked there answers that somebody has.
 inline bool user_breaks(GRAPHICDEVICE *device)
 {
-    if (!device || g_time == g_user_break_last_time) return false;
+    const bool can_break = device && standard_manager && standard_manager->drawing;
+    if (!can_break || g_time == g_user_break_last_time) return false;
     g_user_break_last_time = g_time;
     return device->user_break();
 }

@@ -22,6 +22,20 @@ GENMESH_FDATA *slot_function(const void *mesh, const char *own_slot, Names... ot
     return send(mesh, "get-function", own_slot, own_slot, other_slots..., nullptr);
 }
 
+// Whether nobody has selected a function yet: the slot "default" stands at "zero", as at first.
+bool selects_nothing(const GENMESH *mesh);
+
+// The function of the display's own slots, or else of "default". As long as nobody has selected
+// one, that is the function that was added last; NULL when there is none.
+template <class... Names> GENMESH_FDATA *selected_or_newest(const void *object, Names... own_slots)
+{
+    const auto *mesh = static_cast<const GENMESH *>(object);
+    GENMESH_FDATA *function = nullptr;
+    if constexpr (sizeof...(own_slots) > 0) function = slot_function(mesh, own_slots...);
+    if (!function) function = selects_nothing(mesh) ? mesh->f_data : slot_function(mesh, "default");
+    return function && function->f ? function : nullptr;
+}
+
 inline double euclidean_norm(const double *values, int count)
 {
     double sum = 0;

@@ -11,6 +11,7 @@
 #include "kernel/memory/optional_text.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/objects/variadic.hh"
+#include "mesh/functions/evaluator.hh"
 
 using namespace zl;
 
@@ -156,6 +157,13 @@ bool read_slots(XDR *xdrs, GENMESH *mesh, int version)
 }
 
 } // namespace
+
+bool zl::selects_nothing(const GENMESH *mesh)
+{
+    const FSEL_SLOT *slot = slot_named(mesh, "default");
+    return !slot || (slot->modifier.modifier_type == FSEL_NONE && slot->function_name &&
+                     strcmp(slot->function_name, "zero") == 0);
+}
 
 int g_xdr_genmesh_function_selector(XDR *xdrs, GENMESH *mesh)
 {

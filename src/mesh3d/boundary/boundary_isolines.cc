@@ -83,7 +83,8 @@ const char *no_function(bool select)
 void *isolines(MeshFrame<GENMESH3D> &frame, ControlPanel &panel, bool select)
 {
     if (!frame) return frame.done();
-    if (!frame.mesh->f_data || !frame.use_function("scalar", "vector", "default"))
+    const bool has_any = frame.mesh->f_data || !selects_nothing(as_genmesh(frame.mesh));
+    if (!frame.use_function("scalar", "vector", "default") || !has_any)
         return frame.fail({no_function(select), "f_hdata3d"});
     if (!frame.use_colorbar(title(select))) return frame.fail();
     show_boundary_panel(frame, panel);
@@ -100,12 +101,12 @@ void *isolines(MeshFrame<GENMESH3D> &frame, ControlPanel &panel, bool select)
 void *isolines(FrameOf<MESH3D> &frame, ControlPanel &panel, bool select)
 {
     if (!frame) return frame.done();
-    const GENMESH_FDATA *newest = frame.mesh->f_data;
-    if (!newest || !newest->f) return frame.fail({no_function(select), "f_data3d"});
+    const GENMESH_FDATA *shown = selected_or_newest(frame.mesh, "scalar", "vector");
+    if (!shown) return frame.fail({no_function(select), "f_data3d"});
     if (!frame.use_colorbar(title(select))) return frame.fail();
     frame.show(panel);
     const FacePainter painter(frame, flat, select);
-    Evaluator function(newest);
+    Evaluator function(shown);
     const bool has_elements = walk_flat_boundary(frame, [&](HELEMENT3D *element) {
         double values[MESH3D_MAX_VERTEX];
         for (int i = 0; i < vertex_count(element); i++)
@@ -141,8 +142,8 @@ extern "C" void *genmesh3d_bnd_isoline_select_disp()
 }
 ZL_METHOD(GenMesh3d, "bnd-isoline-select-disp", genmesh3d_bnd_isoline_select_disp, METHOD_UPDATES);
 
-/// As for GenMesh3d, but of the absolute value of the function that was added last, and without a
-/// lens.
+/// As for GenMesh3d, but of the absolute value, and without a lens. Until a function is selected it
+/// shows the one that was added last.
 extern "C" void *mesh3d_bnd_isoline_disp()
 {
     static ControlPanel panel("bnd-isoline", controls(flat, false), "mesh3d-bnd-isoline");
@@ -151,8 +152,8 @@ extern "C" void *mesh3d_bnd_isoline_disp()
 }
 ZL_METHOD(Mesh3d, "bnd-isoline-disp", mesh3d_bnd_isoline_disp, METHOD_UPDATES);
 
-/// As for GenMesh3d, but of the absolute value of the function that was added last, and without a
-/// lens.
+/// As for GenMesh3d, but of the absolute value, and without a lens. Until a function is selected it
+/// shows the one that was added last.
 extern "C" void *mesh3d_bnd_isoline_select_disp()
 {
     static ControlPanel panel("bnd-isoline-select", controls(flat, true), "mesh3d-bnd-isoline");

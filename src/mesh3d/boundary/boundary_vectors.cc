@@ -274,9 +274,9 @@ void warn_once(int components)
 void *draw_arrows(FrameOf<MESH3D> &frame, ControlPanel &panel, Mode mode)
 {
     if (!frame) return frame.done();
-    const GENMESH_FDATA *newest = frame.mesh->f_data;
-    if (!newest || !newest->f) return frame.fail({"bnd-vect: No function!", "f_data3d"});
-    Evaluator function(newest);
+    const GENMESH_FDATA *shown = selected_or_newest(frame.mesh, "vector");
+    if (!shown) return frame.fail({"bnd-vect: No function!", "f_data3d"});
+    Evaluator function(shown);
     if (mode == space_vectors) warn_once(function.dimension());
     if (function.dimension() < 3) mode = normal_vectors;
     frame.show(panel);
@@ -316,8 +316,9 @@ extern "C" void *genmesh3d_bnd_vect_disp()
 }
 ZL_METHOD(GenMesh3d, "bnd-vect-disp", genmesh3d_bnd_vect_disp, METHOD_UPDATES);
 
-/// Shows the function that was added last by straight arrows on the boundary; one of fewer than
-/// three components as "bnd-normal-vect-disp" does.
+/// Shows the selected function by straight arrows on the boundary; one of fewer than three
+/// components as "bnd-normal-vect-disp" does. Until one is selected it is the one that was added
+/// last.
 extern "C" void *mesh3d_bnd_vect_disp()
 {
     static ControlPanel panel("bnd-vect", flat::controls(), "mesh3d-bnd-vect");
@@ -326,8 +327,8 @@ extern "C" void *mesh3d_bnd_vect_disp()
 }
 ZL_METHOD(Mesh3d, "bnd-vect-disp", mesh3d_bnd_vect_disp, METHOD_UPDATES);
 
-/// Shows the absolute value of the function that was added last by arrows along the normals of the
-/// boundary.
+/// Shows the absolute value of the selected function by arrows along the normals of the boundary.
+/// Until one is selected it is the one that was added last.
 extern "C" void *mesh3d_bnd_normal_vect_disp()
 {
     static ControlPanel panel("bnd-normal-vect", flat::controls(), "mesh3d-bnd-normal-vect");

@@ -229,13 +229,12 @@ public:
         section.values = values.data();
     }
 
-    // False when the user has broken it off. Outside of a frame nobody can.
+    // False when the user has broken it off.
     bool run()
     {
-        GRAPHICDEVICE *asked = Frame::shows_panels() ? dev : nullptr;
         bool is_broken = false;
         auto test = [&](HELEMENT3D *element, int depth) -> int {
-            is_broken = user_breaks(asked);
+            is_broken = user_breaks(dev);
             return is_broken                ? MESH_INTERRUPTED
                    : is_met(element, depth) ? enter(element, depth)
                                             : MESH_SKIP;

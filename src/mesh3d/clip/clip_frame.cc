@@ -15,18 +15,19 @@ ClipFrame::ClipFrame(void *(*display)(), const Complaint &no_receiver)
                                                timed_ruler("normal z", g_mplane_parm[2], 1),
                                                timed_ruler("distance", g_mplane_parm[3])});
     if (!*this) return;
-    if (mesh->f_data && mesh->f_data->f) function = mesh->f_data;
+    function = selected_or_newest(mesh);
     show(rulers, &rulers);
 }
 
 void ClipFrame::use_function(const char *slot)
 {
-    if (GENMESH_FDATA *chosen = slot_function(mesh, slot)) function = chosen;
+    function = selected_or_newest(mesh, slot);
 }
 
 void ClipFrame::send_clip(CLIPM_CALLBACK callback, void *data)
 {
-    change_variable(mesh->f_data, function);
+    // "clip" evaluates f_data. It cuts no hierarchy without, but there always is "zero".
+    change_variable(mesh->f_data, function ? function : slot_function(mesh, "default"));
     if (!send(mesh, "clip", plane, &g_mplane_parm[0], callback, data)) fail();
 }
 

@@ -18,7 +18,7 @@ public:
     // Shows the rulers of the plane.
     ClipFrame(void *(*display)(), const Complaint &no_receiver);
 
-    // The function is the mesh's f_data, unless the user has chosen one for this very slot.
+    // Without this the function is that of the slot "default".
     void use_function(const char *slot);
 
     // draw(CLIPM_SECTION &) for each polygon. The frame fails when the user breaks it off.

@@ -109,8 +109,8 @@ void *show_function(ClipFrame &frame, const char *bar_title, ControlPanel &panel
 } // namespace
 
 /// Shows a function, or the length of a vector, on the clip plane: in wire-frame mode by isolines,
-/// and otherwise by colours. "graph height" lifts it along the plane's normal. The function is the
-/// one that was added last, unless another is selected for the slot "scalar".
+/// and otherwise by colours. "graph height" lifts it along the plane's normal. The function is that
+/// of the slot "scalar" or "default"; until one is selected, the one that was added last.
 extern "C" void *genmesh3d_clip_isoline_disp()
 {
     static ControlPanel panel("m-isoline-parm", controls());

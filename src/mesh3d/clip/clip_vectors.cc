@@ -264,8 +264,8 @@ bool is_vector_field(const GENMESH_FDATA *function)
 
 /// Projects a field of three components into the clip plane, and draws it by flat arrows on a
 /// lattice whose spacing is e to the power "mesh width": one arrow for each unit until the user
-/// drags that ruler. The field is the function that was added last, unless another is selected for
-/// the slot "vector".
+/// drags that ruler. The field is the function of the slot "vector" or "default"; until one is
+/// selected, the one that was added last.
 extern "C" void *genmesh3d_clip_vect_disp()
 {
     static ControlPanel panel("m-clip-vect-parm", controls(false));

@@ -150,18 +150,19 @@ void *mesh2d_isoline(int select, double height, COLORBAR *bar)
     return frame.done();
 }
 
-/// Prints the range of the function that is shown.
+/// Prints the range of the function of the slot "default".
 extern "C" void *mesh2d_value_min_max_send()
 {
     Self<MESH2D> self(on_instance);
     if (!self) return self.fail("can't manage classes");
-    if (!self->f_data) {
+    const GENMESH_FDATA *function = slot_function(self, "default");
+    if (!function) {
         printf("Mesh2d <%s>: f=NULL \n", self->name);
         return self.done();
     }
     double min = GENMESH_UNBOUNDED, max = -GENMESH_UNBOUNDED;
     send(self, "get-min-max", &min, &max);
-    printf("Mesh2d \"%s\": f=\"%s\" min=%lf max=%lf \n", self->name, self->f_data->name, min, max);
+    printf("Mesh2d \"%s\": f=\"%s\" min=%lf max=%lf \n", self->name, function->name, min, max);
     return self.done();
 }
 ZL_METHOD(Mesh2d, "value-min-max-send", mesh2d_value_min_max_send, changes);

@@ -139,7 +139,7 @@ extern "C" void *mesh2d_vect(double length, double width, double dist, double ra
                              double position, double max, double min)
 {
     FrameOf<MESH2D> frame(mesh2d_vect_disp, {"can't manag classes", "mesh"});
-    if (!frame || !frame.mesh->f_data) return frame.done();
+    if (!frame) return frame.done();
     const GENMESH_FDATA *f_data = slot_function(frame.mesh, "vector", "default");
     if (!f_data || !f_data->f) return frame.done();
 

@@ -3,6 +3,7 @@
 #include <numeric>
 
 #include "devices/recording_device.hh"
+#include "manager/drawing_frame.hh"
 #include "mesh/core/lens.hh"
 #include "mesh/core/walk.hh"
 #include "mesh/reference_mesh.hh"
@@ -238,6 +239,8 @@ TEST_F(Views, TestsStopWhereEstimatesAreSmallAndKeepToTheSet)
     context.dat_set = nullptr;
     device.interrupted = true;
     g_user_break_last_time = g_time - 1;
+    EXPECT_EQ(leaves(hm2_test_if_proceed), 64) << "a client's own frame";
+    const DrawingFrame frame;
     EXPECT_EQ(leaves(hm2_test_if_proceed), 1);
 }
 
