@@ -206,13 +206,19 @@ bool finish(const Process &process)
 
 // ---- which filter a file needs
 
+// A command would take a name that begins with '-' for an option.
+std::string name_in_command(const char *path)
+{
+    return *path == '-' ? std::string("./") + path : path;
+}
+
 bool recognises(const Filter &filter, const char *path, const unsigned char *start)
 {
     if (filter.unpack.empty() || filter.test.empty()) return false;
     if (filter.test == "internal_gzip") return is_gzip(start);
     if (filter.test == "internal_bzip2") return is_bzip2(start);
     Process test;
-    return start_command(fill_command(filter.test, {path}), -1, test) && finish(test);
+    return start_command(fill_command(filter.test, {name_in_command(path)}), -1, test) && finish(test);
 }
 
 // Looks at plain files only: what a pipe or a terminal gives can be read just once.
@@ -273,7 +279,7 @@ bool take(int descriptor, PackedFile &taken)
 // Answers the caller's end of a pipe to the filter, or -1.
 int open_filter(const Filter &filter, const char *path, bool writing)
 {
-    std::string file = *path == '-' ? std::string("./") + path : path;
+    std::string file = name_in_command(path);
     std::vector<std::string> words = {file, data_path};
     if (filter.flags & (writing ? swap_pack : swap_unpack)) std::swap(words[0], words[1]);
     std::string command = fill_command(writing ? filter.pack : filter.unpack, words);

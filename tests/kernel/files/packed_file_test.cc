@@ -107,6 +107,20 @@ TEST_F(PackedFile, ClientsAddFiltersOfTheirOwn)
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 1);
 }
 
+TEST_F(PackedFile, ANameIsNoOptionOfAFiltersTest)
+{
+    const auto before = std::filesystem::current_path();
+    std::filesystem::current_path(folder);
+    for (const char *name : {"victim", "-ovictim"}) std::ofstream(name) << "mine";
+    g_set_filter_commands("sorted", "cat > %s < %s", "cat %s > %s", "sort %s | grep -q X", 0);
+    if (FILE *file = g_fopen("-ovictim", "rb")) g_fclose(file);
+    EXPECT_EQ(std::filesystem::file_size("victim"), 4u);
+    for (const char *name : {"victim", "-ovictim"}) std::filesystem::remove(name);
+    g_delete_pack_filter("sorted");
+    g_select_pack_filter("gzip");
+    std::filesystem::current_path(before);
+}
+
 TEST_F(PackedFile, LeavesTheClientsSignalsAndChildrenAlone)
 {
     signal(SIGCHLD, SIG_IGN);
