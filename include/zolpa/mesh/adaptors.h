@@ -34,8 +34,8 @@ void *hmesh2d_add_functinfo(const FUNCTINFO *entry);
  * local coordinates of its 3d element. */
 #define BNDMESH2D_FIELDS                                                                           \
     GENMESH2D_FIELDS                                                                               \
-    GENMESH3D *hmesh3d;          /* it holds a reference */                                        \
-    F_HDATA3D *client_functions; /* private copies of that mesh's records */
+    GENMESH3D *hmesh3d;                    /* it holds a reference */                              \
+    struct BND_FUNCTION *client_functions; /* by which its functions find those of that mesh */
 
 typedef struct BNDMESH2D {
     BNDMESH2D_FIELDS

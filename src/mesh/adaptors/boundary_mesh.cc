@@ -253,59 +253,108 @@ void estimate_vertices(HELEMENT2D *face, double *values, Estimate estimate)
     for (int vertex : as_face(face)->polygon()) *values++ = all[vertex];
 }
 
-const F_HDATA3D &source(void *data)
-{
-    return *static_cast<F_HDATA3D *>(data);
-}
+} // namespace
 
-// A call-back of a function that is the one of the client's function, if that has it.
-template <auto callback, class Result> struct PassedOn {
-    template <class... Arguments>
-    static Result call(HELEMENT2D *face, Arguments... arguments, void *data)
-    {
-        return (source(data).*callback)(solid(face), arguments..., source(data).function_data);
-    }
+// The function_data of a function on the faces: which function of the client it shows.
+struct BND_FUNCTION {
+    const GENMESH_FDATA *record = nullptr;
+    std::string name = {};
+    int dimension = 0;
 };
 
-F_HDATA2D function_on_faces(F_HDATA3D *from)
+namespace
+{
+
+// The client's own record, since its data may change at any time. NULL once the function was
+// removed.
+const F_HDATA3D *source(HELEMENT2D *face, void *data)
+{
+    const auto &wanted = *static_cast<const BND_FUNCTION *>(data);
+    const GENMESH_FDATA *head = solid(face)->mesh->f_data;
+    for (auto *each = head; each; each = each->next == head ? nullptr : each->next)
+        if (each == wanted.record) {
+            const bool is_same =
+                wanted.name == each->name && wanted.dimension == each->dimension_of_value;
+            return is_same ? reinterpret_cast<const F_HDATA3D *>(each) : nullptr;
+        }
+    return nullptr;
+}
+
+// Calls one of the client's call-backs, if it is there.
+template <auto callback, class... Arguments>
+void ask(HELEMENT2D *face, void *data, Arguments... arguments)
+{
+    const F_HDATA3D *from = source(face, data);
+    if (from && from->*callback) (from->*callback)(solid(face), arguments..., from->function_data);
+}
+
+void value_on_face(HELEMENT2D *face, int vertex, double *coord, double *values, void *data)
+{
+    std::fill_n(values, static_cast<const BND_FUNCTION *>(data)->dimension, 0.0);
+    ask<&F_HDATA3D::f>(face, data, vertex < 0 ? -1 : as_face(face)->polygon()[vertex], coord,
+                       values);
+}
+
+void info_on_face(HELEMENT2D *face, F_EL_INFO *info, void *data)
+{
+    info->polynomial_degree = 1;
+    ask<&F_HDATA3D::f_el_info>(face, data, info);
+}
+
+void bounds_on_face(HELEMENT2D *face, double *min, double *max, void *data)
+{
+    *min = -GENMESH_UNBOUNDED;
+    *max = GENMESH_UNBOUNDED;
+    ask<&F_HDATA3D::get_bounds>(face, data, min, max);
+}
+
+void vertex_estimate_on_face(HELEMENT2D *face, double *values, void *data)
+{
+    estimate_vertices(face, values, [&](HELEMENT3D *, double *all) {
+        std::fill_n(all, most_vertices, GENMESH_UNBOUNDED);
+        ask<&F_HDATA3D::get_vertex_estimate>(face, data, all);
+    });
+}
+
+double element_estimate_on_face(HELEMENT2D *face, void *data)
+{
+    const F_HDATA3D *from = source(face, data);
+    return from && from->get_element_estimate
+               ? from->get_element_estimate(solid(face), from->function_data)
+               : GENMESH_UNBOUNDED;
+}
+
+F_HDATA2D function_on_faces(const F_HDATA3D &from, BND_FUNCTION *data)
 {
     F_HDATA2D to = {};
-    to.name = from->name;
-    to.dimension_of_value = from->dimension_of_value;
-    to.continuous_data = from->continuous_data;
-    to.function_data = from;
-    to.threshold = from->threshold;
-    to.hp_threshold = from->hp_threshold;
-    to.hp_max_level = from->hp_max_level;
-    if (from->f)
-        to.f = [](HELEMENT2D *face, int vertex, double *coord, double *values, void *data) {
-            source(data).f(solid(face), vertex < 0 ? -1 : as_face(face)->polygon()[vertex], coord,
-                           values, source(data).function_data);
-        };
-    if (from->f_el_info) to.f_el_info = PassedOn<&F_HDATA3D::f_el_info, void>::call<F_EL_INFO *>;
-    if (from->get_bounds)
-        to.get_bounds = PassedOn<&F_HDATA3D::get_bounds, void>::call<double *, double *>;
-    if (from->get_element_estimate)
-        to.get_element_estimate = PassedOn<&F_HDATA3D::get_element_estimate, double>::call<>;
-    if (from->get_vertex_estimate)
-        to.get_vertex_estimate = [](HELEMENT2D *face, double *values, void *data) {
-            estimate_vertices(face, values, [&](HELEMENT3D *element, double *all) {
-                source(data).get_vertex_estimate(element, all, source(data).function_data);
-            });
-        };
+    to.name = from.name;
+    to.dimension_of_value = from.dimension_of_value;
+    to.continuous_data = from.continuous_data;
+    to.function_data = data;
+    to.threshold = from.threshold;
+    to.hp_threshold = from.hp_threshold;
+    to.hp_max_level = from.hp_max_level;
+    if (from.f) to.f = value_on_face;
+    to.f_el_info = info_on_face;
+    to.get_bounds = bounds_on_face;
+    to.get_vertex_estimate = vertex_estimate_on_face;
+    to.get_element_estimate = element_estimate_on_face;
     return to;
 }
 
 void take_functions(BNDMESH2D *mesh)
 {
     while (mesh->f_data) send(mesh, "remove-function", mesh->f_data->name);
-    std::vector<F_HDATA3D> records;
+    std::vector<const GENMESH_FDATA *> records;
     const GENMESH_FDATA *head = mesh->hmesh3d->f_data;
     for (auto *each = head; each; each = each->next == head ? nullptr : each->next)
-        records.push_back(*reinterpret_cast<const F_HDATA3D *>(each));
-    delete[] std::exchange(mesh->client_functions, new F_HDATA3D[records.size()]);
+        records.push_back(each);
+    delete[] std::exchange(mesh->client_functions, new BND_FUNCTION[records.size()]);
     for (size_t i = records.size(); i-- > 0;) {
-        const F_HDATA2D function = function_on_faces(&(mesh->client_functions[i] = records[i]));
+        const GENMESH_FDATA *from = records[i];
+        mesh->client_functions[i] = {from, from->name, from->dimension_of_value};
+        const F_HDATA2D function = function_on_faces(*reinterpret_cast<const F_HDATA3D *>(from),
+                                                     &mesh->client_functions[i]);
         send(mesh, "add-function", &function);
     }
 }

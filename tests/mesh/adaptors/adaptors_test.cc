@@ -165,6 +165,29 @@ TEST_F(Adaptors, TheBoundaryOfACubeIsClosedAndHasItsFunctions)
     }
 }
 
+TEST_F(Adaptors, TheBoundaryShowsTheClientsDataOfTheMoment)
+{
+    ReferenceMesh cube({.shape = hexahedra, .cells = 1});
+    const void *later = cube.add_scalar("later", [](const double *) { return 2; })->function_data;
+    GENMESH_FDATA *function = cube.add_scalar("now", [](const double *) { return 1; });
+    GENMESH2D *surface = send(BndMesh2d, "new-instance", "surface");
+    send(surface, "assign-client", cube.mesh);
+    send(surface, "select-function", "default", "now");
+    const auto value = [&] {
+        double value = 0;
+        for_each_leaf(surface, FILL_ALL, [&](HELEMENT2D *face) {
+            value = Evaluator(slot_function(surface, "default")).scalar_at_vertex(face, 0);
+        });
+        return value;
+    };
+    EXPECT_EQ(value(), 1);
+    function->function_data = const_cast<void *>(later);
+    EXPECT_EQ(value(), 2);
+    send(cube.mesh, "remove-function", "now");
+    EXPECT_EQ(value(), 0);
+    send(surface, "delete");
+}
+
 TEST_F(Adaptors, GenericDataAreReshapedInterpolatedAndStored)
 {
     for (CLASS *isa : {FloatData, CharData}) {
