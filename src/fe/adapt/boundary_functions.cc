@@ -10,6 +10,7 @@
 #include <deque>
 #include <map>
 #include <set>
+#include <span>
 
 #include <sys/uio.h>
 #include <unistd.h>
@@ -105,8 +106,14 @@ void zl::adapt::copy_boundary_functions(const ADAPT2D *from, ADAPT2D *copy)
     bool lies_there = from->number_of_points == copy->number_of_points;
     for (auto axis : {&ADAPT2D::x, &ADAPT2D::y, &ADAPT2D::z}) {
         const double *here = copy->*axis, *there = from->*axis;
-        if (lies_there && from->bnd_function && here && there)
-            lies_there = std::equal(there, there + from->number_of_points, here);
+        if (!lies_there || !from->bnd_function || !here || !there) continue;
+        const std::span places(there, from->number_of_points);
+        const auto [least, most] = std::ranges::minmax(places);
+        // A state between two equal ones is the same but for rounding.
+        const double near_enough = 1e-9 * std::max(std::abs(least), std::abs(most));
+        lies_there =
+            std::ranges::equal(places, std::span(here, places.size()),
+                               [=](double a, double b) { return std::abs(a - b) <= near_enough; });
     }
     install(copy, lies_there ? table_of(from) : Table());
 }

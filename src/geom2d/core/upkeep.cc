@@ -229,8 +229,9 @@ void zl::geom2d::reroute(GEOM2D *geom, int from, int to)
 
 void zl::geom2d::close_lines(GEOM2D *geom)
 {
+    // A line that ends looks through the lines of its surface: these may not lead to deleted links.
     for (CHAIN **lines : {&geom->hor, &geom->ver})
-        if (*lines) *lines = send(*lines, "cons-close");
+        if (CHAIN *first = std::exchange(*lines, nullptr)) *lines = send(first, "cons-close");
 }
 
 extern "C" void *geom2d_follow_numbers(const int *numbers, int count)

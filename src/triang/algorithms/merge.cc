@@ -66,7 +66,8 @@ extern "C" void *triang2d_merge(const TRIANG2D *other)
 {
     ZL_RECEIVER(TRIANG2D);
     if (!other) return self.fail("triang2d_merge: merge instance missing");
-    if (!has_places(points_of(other)) || !has_sound_corners(other) || !has_sound_neighbours(other))
+    if (!has_places(points_of<TRIANG2D>(self)) || !has_places(points_of(other)) ||
+        !has_sound_corners(other) || !has_sound_neighbours(other))
         return self.done(nullptr);
     const int points = self->number_of_points, more_points = other->number_of_points;
     const int elements = self->number_of_elements, more_elements = other->number_of_elements;
