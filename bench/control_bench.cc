@@ -11,6 +11,7 @@
 #include "manager/control/ctl_x11.hh"
 #include "manager/standard.hh"
 #include "measure.hh"
+#include "zolpa/manager/manager.h"
 #include "zolpa/widgets.h"
 #include "zolpa/widgets/new_item.h"
 

@@ -91,7 +91,7 @@ void compare_file_lists(MANAGER *manager)
                                 send(manager, "check-refresh");
                             }));
             send(button->target, "remove-list");
-            g_hide_layer(as_item(button->target));
+            g_hide_layer(reinterpret_cast<ITEM *>(button->target));
         }
         return best;
     };

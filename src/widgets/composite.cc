@@ -17,7 +17,7 @@ void zl::unbind_members(GROUP *group)
         else if (g_has_superclass(member, Checkbox))
             reinterpret_cast<CHECKBOX *>(member)->variable = nullptr;
         else if (g_has_superclass(member, Group))
-            unbind_members(as_group(member));
+            unbind_members(reinterpret_cast<GROUP *>(member));
     }
 }
 

@@ -3,7 +3,6 @@
 
 #include <map>
 
-#include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
 #include "manager/standard.hh"
 

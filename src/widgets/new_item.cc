@@ -5,10 +5,10 @@
 #include <cstdarg>
 #include <cstdio>
 #include <cstring>
+#include <initializer_list>
 #include <optional>
 #include <utility>
 
-#include "manager/standard.hh"
 #include "widgets/face.hh"
 #include "zolpa/widgets.h"
 
@@ -338,13 +338,25 @@ void add_box(Draft &draft, Values values)
 
 // ---- the table
 
+// The bits of the ints that a tag accepts.
+constexpr unsigned up_to(int last)
+{
+    return (2u << last) - 1;
+}
+constexpr unsigned one_of(std::initializer_list<int> allowed)
+{
+    unsigned bits = 0;
+    for (int each : allowed) bits |= 1u << each;
+    return bits;
+}
+
 struct Row {
     I_TAG tag;
     const char *name;
     const char *takes = "";        // a letter for each value: i int, d double, p pointer
     const char *needs[2] = {};     // what the pointers are; one name for two: one of them will do
     const char *classes[3] = {};   // who understands the tag; none: every item
-    unsigned accepts = 0;          // bit n allows the int n; 0 allows all
+    unsigned accepts = 0;          // one_of the ints; 0 allows all
     const char *refusal = nullptr; // the message for other ints
     const char *message = nullptr; // what the item is sent, with the values,
     void (*apply)(Draft &, Values) = nullptr; // or what is done instead
@@ -368,7 +380,7 @@ const Row rows[] = {
     {TAG(I_ColorRGB), .takes = "ddd", .apply = set_color},
     {TAG(I_ColorIndex), .takes = "i", .message = "set-color-index"},
     {TAG(I_TextcolorIndex), .takes = "i", .message = "set-textcolor-index"},
-    {TAG(I_FillMode), .takes = "i", .accepts = 0x3fd,
+    {TAG(I_FillMode), .takes = "i", .accepts = up_to(mfWestNorth) & ~one_of({mfCreatorRelative}),
      .refusal = "new_item: only MENU_FILL_TOP/MENU_FILL_BOTTOM/MENU_FILL_LEFT/MENU_FILL_RIGHT/"
                 "MENU_MOUSE_RELATIVE allowed as fill mode\n",
      .message = "set-fill-mode"},
@@ -378,9 +390,9 @@ const Row rows[] = {
 
     {TAG(I_DrawMethod), .takes = "p", .needs = {"draw method"}, .classes = {"Button"},
      .message = "set-draw-method"},
-    {TAG(I_State), .takes = "i", .classes = {"Button"}, .accepts = 0x3,
+    {TAG(I_State), .takes = "i", .classes = {"Button"}, .accepts = up_to(1),
      .refusal = "new_item: only (UN)PRESSED allowed for state\n", .message = "set-state"},
-    {TAG(I_Align), .takes = "i", .classes = {"Textmessage"}, .accepts = 0x1ff,
+    {TAG(I_Align), .takes = "i", .classes = {"Textmessage"}, .accepts = up_to(afRight),
      .refusal = "new_item: unknown alignflag %d\n", .message = "set-align"},
     {TAG(I_Text), .takes = "p", .needs = {"text"}, .classes = {"Textmessage"}, .apply = set_label},
 
@@ -431,18 +443,20 @@ const Row rows[] = {
      .message = "set-tab-action"},
     {TAG(I_Eval), .takes = "pp", .needs = {"eval", "inv eval"},
      .classes = {"Input", "Plane", "Sphere"}, .message = "set-eval"},
-    {TAG(I_Type), .takes = "i", .classes = {"Line"}, .accepts = 0x3,
+    {TAG(I_Type), .takes = "i", .classes = {"Line"}, .accepts = one_of({LINE_FLAT, LINE_ELEVATED}),
      .refusal = "new_item: only LINE_FLAT or LINE_ELEVATED allowed as line type\n",
      .message = "set-type"},
-    {TAG(I_Type), .takes = "i", .classes = {"Plane"}, .accepts = 0x5,
+    {TAG(I_Type), .takes = "i", .classes = {"Plane"},
+     .accepts = one_of({PLANE_INTEGER, PLANE_DOUBLE}),
      .refusal = "new_item: only PLANE_DOUBLE or PLANE_INTEGER allowed as plane type\n",
      .message = "set-type"},
     {TAG(I_Type), .takes = "i", .classes = {"Line", "Plane"}},
 
     {TAG(I_Item), .takes = "p", .needs = {"group item"}, .classes = {"Group"},
      .message = "add-inter"},
-    {TAG(I_Border), .takes = "i", .classes = {"Group", "Textmessage"}, .accepts = 0xf,
-     .refusal = "new_item: unknown borderflag %d\n", .apply = set_border},
+    {TAG(I_Border), .takes = "i", .classes = {"Group", "Textmessage"},
+     .accepts = up_to(bfBorder | bfTitle), .refusal = "new_item: unknown borderflag %d\n",
+     .apply = set_border},
     {TAG(I_ButtonList), .takes = "p", .needs = {"button list"}, .classes = {"Group"},
      .apply = add_buttons},
     {TAG(I_RulerList), .takes = "p", .needs = {"ruler list"}, .classes = {"Group"},
@@ -451,13 +465,14 @@ const Row rows[] = {
      .apply = add_sliders},
     {TAG(I_FixSize), .takes = "ii", .classes = {"Layer"}, .message = "fix-size"},
 
-    {TAG(I_Effect), .takes = "i", .classes = {"Function_Bar1d"}, .accepts = 0x3,
+    {TAG(I_Effect), .takes = "i", .classes = {"Function_Bar1d"}, .accepts = up_to(1),
      .refusal = "new_item: only ON or OFF allowed for effect\n", .message = "set-effect"},
     {TAG(I_Spline), .takes = "p", .needs = {"spline"}, .classes = {"Function_Bar1d"},
      .apply = replace_spline},
     {TAG(I_FunctionArg), .takes = "p", .needs = {"function_arg"}, .classes = {"Function_Bar1d"},
      .message = "set-function-arg"},
-    {TAG(I_MaskMode), .takes = "i", .classes = {"CheckField"}, .accepts = 0x7,
+    {TAG(I_MaskMode), .takes = "i", .classes = {"CheckField"},
+     .accepts = one_of({CHECK_AS_FIELD, CHECK_EXCLUSIVE, CHECK_INDEPENDENT}),
      .refusal = "new_item: invalid mask-mode %d given for I_MaskMode\n",
      .message = "set-mask-mode"},
     {TAG(I_NewBox), .takes = "ip", .needs = {"checkfield new box"}, .classes = {"CheckField"},

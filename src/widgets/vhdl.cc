@@ -8,7 +8,7 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 #include "kernel/system/text.hh"
 
 namespace

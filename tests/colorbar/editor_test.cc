@@ -2,6 +2,7 @@
 // all. RANDOM_SEED chooses another run, RANDOM_EVENTS sets its length.
 #include "colorbar/colors.hh"
 #include "colorbar/core/bar.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/desk.hh"
 #include "manager/playground.hh"
 #include "manager/random_user.hh"

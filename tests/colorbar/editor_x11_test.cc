@@ -3,8 +3,8 @@
 #include "devices/common/device_state.hh"
 #include "kernel/system/text.hh"
 #include "manager/items/members.hh"
-#include "manager/standard.hh"
 #include "real_user.hh"
+#include "zolpa/manager/manager.h"
 
 using namespace zl;
 using namespace zl::test;
@@ -73,9 +73,9 @@ protected:
         for (ITEM *item : members(group)) {
             EXPECT_TRUE(g_has_to_be_drawn(item)) << name << ": " << item->name;
             if (item->isa == Group || item->isa == CheckField || item->isa == MultiEditor)
-                look_at(as_group(item), name);
+                look_at(reinterpret_cast<GROUP *>(item), name);
             if (item->isa != Selector) continue;
-            for (ITEM *button : members(as_group(item))) {
+            for (ITEM *button : members(reinterpret_cast<GROUP *>(item))) {
                 click(button);
                 GROUP *page = reinterpret_cast<SELECTOR *>(item)->page;
                 save_picture((name + " " + page->name).c_str(), "zolpaControl");

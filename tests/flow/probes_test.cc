@@ -3,7 +3,6 @@
 
 #include "flow/flows.hh"
 #include "kernel/system/text.hh"
-#include "manager/standard.hh"
 #include "mesh/reference_mesh.hh"
 #include "scratch_directory.hh"
 #include "zolpa/fe/functions.h"

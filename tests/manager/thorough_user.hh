@@ -27,7 +27,7 @@ public:
     {
         for (CLASS *isa : class_and_subclasses(Item))
             for (INSTANCE *item = isa->first_instance; item; item = item->next)
-                known.insert(as_item(item));
+                known.insert(reinterpret_cast<ITEM *>(item));
         for (int i = 0; i < 6; i++)
             pages.push_back(item_at("/main/opts/opt-row/opt-" + std::to_string(i)));
     }
@@ -79,7 +79,7 @@ private:
             Control here = {member, path + "/" + std::to_string(number++) + " " + member->name};
             if (!g_user_level_match(member, standard_manager)) continue;
             if (g_has_superclass(member, Group))
-                collect(as_group(member), here.path, found);
+                collect(reinterpret_cast<GROUP *>(member), here.path, found);
             else if (g_has_superclass(member, Interactive) && can_be_used(here))
                 found.push_back(here);
         }

@@ -1,4 +1,5 @@
 // The elements of 3d meshes one by one: shrunken, and under the inspector.
+#include "kernel/objects/sending.hh"
 #include "mesh/reference_mesh.hh"
 #include "meshdisp/display_desk.hh"
 #include "printed.hh"

@@ -6,6 +6,7 @@
 //     EXPECT_NEAR(picture().length(), ...);
 #pragma once
 
+#include "kernel/objects/sending.hh"
 #include "manager/desk.hh"
 #include "zolpa/widgets.h"
 

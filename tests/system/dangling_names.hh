@@ -4,9 +4,9 @@
 #include <string>
 
 #include "kernel/objects/class_tree.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/items/members.hh"
 #include "manager/macros/hotkeys.hh"
-#include "manager/standard.hh"
 #include "zolpa/widgets/button.h"
 
 namespace zl::test
@@ -38,7 +38,7 @@ inline std::string dangling_names(bool (*counts)(ITEM *) = [](ITEM *) { return t
     std::string lines;
     for (CLASS *isa : class_and_subclasses(Item))
         for (INSTANCE *each = isa->first_instance; each; each = each->next) {
-            if (!counts(as_item(each))) continue;
+            if (!counts(reinterpret_cast<ITEM *>(each))) continue;
             auto check = [&](const void *receiver, const char *method) {
                 if (!is_answered(receiver, method))
                     lines += std::string(isa->name) + " \"" + each->name +

@@ -8,6 +8,7 @@
 #include <span>
 
 #include "kernel/containers/list.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/desk.hh"
 #include "printed.hh"
 #include "projects/project.hh"

@@ -5,7 +5,7 @@
 
 #include "kernel/objects/class.hh"
 #include "manager/recording_control.hh"
-#include "manager/standard.hh"
+#include "zolpa/manager/manager.h"
 
 namespace zl::test
 {

@@ -9,6 +9,7 @@
 #include "manager/items/members.hh"
 #include "scratch_directory.hh"
 #include "widgets/recorded_window.hh"
+#include "zolpa/manager/manager.h"
 #include "zolpa/widgets.h"
 
 struct CLIENT {
@@ -49,7 +50,7 @@ inline Spot spot_in(void *item, double x = 0.5, double y = 0.5, double margin = 
 {
     double left, bottom, right, top;
     int state;
-    g_get_abs_pos(as_item(item), &left, &bottom, &right, &top, &state);
+    g_get_abs_pos(static_cast<ITEM *>(item), &left, &bottom, &right, &top, &state);
     return {std::lerp(left + margin, right - margin, x),
             std::lerp(bottom - margin, top + margin, y)};
 }

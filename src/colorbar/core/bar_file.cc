@@ -12,6 +12,7 @@
 #include "kernel/files/replace_file.hh"
 #include "kernel/memory/optional_text.hh"
 #include "kernel/system/text.hh"
+#include "manager/items/members.hh"
 #include "zolpa/widgets/file_list.h"
 
 using namespace zl;
@@ -327,7 +328,7 @@ extern "C" void *colorbar_readwrite(FILELIST *list)
     ZL_RECEIVER(COLORBAR);
     if (!list) return self.done();
     transfer(self, list->result, list->open_mode & (omRead | omWrite | omPacked));
-    g_hide_layer(reinterpret_cast<ITEM *>(list));
+    g_hide_layer(as_item(list));
     return self.done();
 }
 ZL_METHOD(Colorbar, "readwrite", colorbar_readwrite, changes);

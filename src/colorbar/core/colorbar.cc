@@ -15,13 +15,7 @@
 using namespace zl;
 
 /// Turns values into colours, and is drawn beside the picture. Each setting has a method "set-..."
-/// that takes the value, and "get-..." that takes the address of a variable for it:
-///
-/// - doubles: "min", "max", "minopacity", "maxopacity", "width", "height", "displayopacity",
-///   "line-start", "line-distance", "lineopacity", "superarea", "subarea"
-/// - addresses of a VEC3: "position", "mincolor", "maxcolor", "linecolor", "textcolor",
-///   "arrowcolor", "boxcolor"
-/// - ints: "display", "orientation", "resolution", "texture-resolution", "oormode", "boxmode"
+/// that takes the value, and "get-..." that takes the address of a variable for it.
 ZL_CLASS(Colorbar, Root, COLORBAR);
 
 namespace
@@ -223,7 +217,7 @@ ZL_METHOD(Colorbar, "get-info", colorbar_get_info, METHOD_UPDATES);
 
 // ---- standard bars
 
-/// Answers the standard bar of a display method; `key` is the method's address. The first request
+/// Returns the standard bar of a display method; `key` is the method's address. The first request
 /// makes it, as a copy of the default bar with this title. The bar belongs to the library.
 extern "C" void *colorbar_get_stdcolorbar(const void *key, const char *title)
 {

@@ -4,7 +4,6 @@
 
 #include <utility>
 
-#include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
 #include "manager/standard.hh"
 

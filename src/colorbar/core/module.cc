@@ -40,7 +40,7 @@ extern "C" void *colorbarmodule_set_colorbar(COLORBAR *bar)
 }
 ZL_METHOD(ColorbarModule, "set-colorbar", colorbarmodule_set_colorbar, 0);
 
-/// Answers the module itself; its bar stands in the field `colorbar`.
+/// Returns the module itself; its bar stands in the field `colorbar`.
 extern "C" void *colorbarmodule_get_colorbar()
 {
     Self<COLORBARMODULE> self(on_instance);

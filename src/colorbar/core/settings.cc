@@ -74,8 +74,8 @@ template <class Field> void *run_getter(Field COLORBAR::*field, Field *out)
 
 } // namespace
 
-// The function g_colorbar_set_<name>, and the methods "set-<text>" and "get-<text>".
-#define SETTING(name, text, Argument, field, keep)                                                 \
+// The function g_colorbar_set_<name> and two methods. The comment above each use describes both.
+#define SETTING(name, set_method, get_method, Argument, Place, field, keep)                        \
     void g_colorbar_set_##name(COLORBAR *bar, Argument value)                                      \
     {                                                                                              \
         keep(bar->field, value);                                                                   \
@@ -85,38 +85,66 @@ template <class Field> void *run_getter(Field COLORBAR::*field, Field *out)
     {                                                                                              \
         return run_setter(g_colorbar_set_##name, value);                                           \
     }                                                                                              \
-    extern "C" void *colorbar_get_##name(decltype(COLORBAR::field) *out)                           \
+    extern "C" void *colorbar_get_##name(Place place)                                              \
     {                                                                                              \
-        return run_getter(&COLORBAR::field, out);                                                  \
+        return run_getter(&COLORBAR::field, place);                                                \
     }                                                                                              \
-    ZL_METHOD(Colorbar, "set-" text, colorbar_set_##name, changes);                                \
-    ZL_METHOD(Colorbar, "get-" text, colorbar_get_##name, METHOD_UPDATES)
+    ZL_METHOD(Colorbar, set_method, colorbar_set_##name, changes);                                 \
+    ZL_METHOD(Colorbar, get_method, colorbar_get_##name, METHOD_UPDATES)
 
-SETTING(display, "display", int, display, store);
-SETTING(resolution, "resolution", int, resolution, store);
-SETTING(orientation, "orientation", int, orientation, store);
-SETTING(position, "position", VEC3 *, position, store);
-SETTING(width, "width", double, width, store);
-SETTING(height, "height", double, height, store);
-SETTING(displayopacity, "displayopacity", double, display_opacity, store);
-SETTING(min, "min", double, min, store);
-SETTING(max, "max", double, max, store);
-SETTING(mincolor, "mincolor", VEC3 *, min_color, store);
-SETTING(maxcolor, "maxcolor", VEC3 *, max_color, store);
-SETTING(minopacity, "minopacity", double, min_opacity, store);
-SETTING(maxopacity, "maxopacity", double, max_opacity, store);
-SETTING(arrowcolor, "arrowcolor", VEC3 *, arrow_color, store);
-SETTING(textcolor, "textcolor", VEC3 *, text_color, store);
-SETTING(boxcolor, "boxcolor", VEC3 *, box_color, store);
-SETTING(linecolor, "linecolor", VEC3 *, line_color, store);
-SETTING(lineopacity, "lineopacity", double, line_opacity, store);
-SETTING(line_start, "line-start", double, line_start, store);
-SETTING(line_distance, "line-distance", double, line_distance, store);
-SETTING(oormode, "oormode", int, oor_mode, store);
-SETTING(boxmode, "boxmode", int, box_mode, store);
-SETTING(superarea, "superarea", double, superarea, store_positive);
-SETTING(subarea, "subarea", double, subarea, store_positive);
-SETTING(texture_resolution, "texture-resolution", int, texture_resolution, store);
+/// Whether the bar is drawn, and how: the bits CB_SHOWN and CB_OPAQUE.
+SETTING(display, "set-display", "get-display", int, int *, display, store);
+/// The number of patches that the drawn bar consists of.
+SETTING(resolution, "set-resolution", "get-resolution", int, int *, resolution, store);
+/// The direction of the bands of colour, CB_HORIZONTAL or CB_VERTICAL.
+SETTING(orientation, "set-orientation", "get-orientation", int, int *, orientation, store);
+/// The lower left corner of the drawn bar, in a window from -1 to 1.
+SETTING(position, "set-position", "get-position", VEC3 *, VEC3 *, position, store);
+/// The width of the drawn bar, in a window from -1 to 1.
+SETTING(width, "set-width", "get-width", double, double *, width, store);
+/// The height of the drawn bar, in a window from -1 to 1.
+SETTING(height, "set-height", "get-height", double, double *, height, store);
+/// The opacity of the drawn bar.
+SETTING(displayopacity, "set-displayopacity", "get-displayopacity", double, double *,
+        display_opacity, store);
+/// The value at the lower end of the range.
+SETTING(min, "set-min", "get-min", double, double *, min, store);
+/// The value at the upper end of the range.
+SETTING(max, "set-max", "get-max", double, double *, max, store);
+/// The colour at the lower end of the range.
+SETTING(mincolor, "set-mincolor", "get-mincolor", VEC3 *, VEC3 *, min_color, store);
+/// The colour at the upper end of the range.
+SETTING(maxcolor, "set-maxcolor", "get-maxcolor", VEC3 *, VEC3 *, max_color, store);
+/// The opacity at the lower end of the range.
+SETTING(minopacity, "set-minopacity", "get-minopacity", double, double *, min_opacity, store);
+/// The opacity at the upper end of the range.
+SETTING(maxopacity, "set-maxopacity", "get-maxopacity", double, double *, max_opacity, store);
+/// The colour of the arrows at distinguished values that have none of their own.
+SETTING(arrowcolor, "set-arrowcolor", "get-arrowcolor", VEC3 *, VEC3 *, arrow_color, store);
+/// The colour of the labels of distinguished values that have none of their own.
+SETTING(textcolor, "set-textcolor", "get-textcolor", VEC3 *, VEC3 *, text_color, store);
+/// The colour of the box around the drawn bar, and of its marks.
+SETTING(boxcolor, "set-boxcolor", "get-boxcolor", VEC3 *, VEC3 *, box_color, store);
+/// The colour of the lines at distinguished values that have none of their own.
+SETTING(linecolor, "set-linecolor", "get-linecolor", VEC3 *, VEC3 *, line_color, store);
+/// The opacity of the lines at distinguished values that have no colour of their own.
+SETTING(lineopacity, "set-lineopacity", "get-lineopacity", double, double *, line_opacity, store);
+/// Isolines stand at (i + line-start) * line-distance above min.
+SETTING(line_start, "set-line-start", "get-line-start", double, double *, line_start, store);
+/// The distance of isolines, in values; some displays take it in ranges.
+SETTING(line_distance, "set-line-distance", "get-line-distance", double, double *, line_distance,
+        store);
+/// What becomes of values outside the range: CB_OOR_NONE_CLAMP ...
+SETTING(oormode, "set-oormode", "get-oormode", int, int *, oor_mode, store);
+/// Whether a box is drawn around the bar: CB_BOX_OFF, CB_BOX_IN_GRID or CB_BOX_ON.
+SETTING(boxmode, "set-boxmode", "get-boxmode", int, int *, box_mode, store);
+/// How much more is drawn above max, as a fraction of the range. Only numbers above 0 are taken.
+SETTING(superarea, "set-superarea", "get-superarea", double, double *, superarea, store_positive);
+/// How much more is drawn below min, as a fraction of the range. Only numbers above 0 are taken.
+SETTING(subarea, "set-subarea", "get-subarea", double, double *, subarea, store_positive);
+/// The texture has 2 to this power texels.
+SETTING(texture_resolution, "set-texture-resolution", "get-texture-resolution", int, int *,
+        texture_resolution, store);
 
 /// Switches the drawing of the bar on or off.
 extern "C" void *colorbar_on_off()
@@ -261,7 +289,7 @@ extern "C" void *colorbar_get_module(CLASS **module_class)
 }
 ZL_METHOD(Colorbar, "get-module", colorbar_get_module, METHOD_UPDATES);
 
-/// Answers the bar itself; its module stands in the field `module`.
+/// Returns the bar itself; its module stands in the field `module`.
 extern "C" void *colorbar_get_module_inst()
 {
     Self<COLORBAR> self(on_instance);

@@ -238,7 +238,7 @@ void zl::release_editor(COLORBAR *bar)
     discard(bar->button);
 }
 
-/// Answers the button that opens the bar's editor, with the settings of isolines. It belongs to the
+/// Returns the button that opens the bar's editor, with the settings of isolines. It belongs to the
 /// bar. Whichever of the four kinds is asked for first is the one that the bar keeps.
 extern "C" void *colorbar_get_button()
 {
@@ -246,7 +246,7 @@ extern "C" void *colorbar_get_button()
 }
 ZL_METHOD(Colorbar, "get-button", colorbar_get_button, 0);
 
-/// Answers the button that opens the bar's editor, without the settings of isolines. See
+/// Returns the button that opens the bar's editor, without the settings of isolines. See
 /// "get-button".
 extern "C" void *colorbar_get_shadingbutton()
 {
@@ -254,14 +254,14 @@ extern "C" void *colorbar_get_shadingbutton()
 }
 ZL_METHOD(Colorbar, "get-shadingbutton", colorbar_get_shadingbutton, 0);
 
-/// Answers the button that opens the bar's editor, with isolines and opacities. See "get-button".
+/// Returns the button that opens the bar's editor, with isolines and opacities. See "get-button".
 extern "C" void *colorbar_get_rgbabutton()
 {
     return get_button(true, true);
 }
 ZL_METHOD(Colorbar, "get-rgbabutton", colorbar_get_rgbabutton, 0);
 
-/// Answers the button that opens the bar's editor, with opacities but without isolines. See
+/// Returns the button that opens the bar's editor, with opacities but without isolines. See
 /// "get-button".
 extern "C" void *colorbar_get_rgbashadingbutton()
 {

@@ -135,7 +135,8 @@ ITEM *texture_switches(COLORBAR *bar)
           "is choosen as stated in the OpenGL\nReference Handbook. But some OpenGL\n"
           "implementations only handle\nG_TEXTURE_LINEAR_MODE correctly if\nno border is "
           "used.\n"}});
-    for (ITEM *box : members(as_group(field))) sending(box, bar, "outdate-texture");
+    for (ITEM *box : members(reinterpret_cast<GROUP *>(field)))
+        sending(box, bar, "outdate-texture");
     return field;
 }
 

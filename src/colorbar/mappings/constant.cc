@@ -97,8 +97,7 @@ int g_cbm1c_get_rgba(COLORBARMODULE *mapping, double value, double rgba[4])
     return g_cbm1c_get_opacity(mapping, value, rgba + 3);
 }
 
-/// Makes a module that is black and opaque. "set-color" takes the address of a VEC3, "set-opacity"
-/// a double; "get-color" and "get-opacity" store them.
+/// Makes a module that is black and opaque.
 extern "C" void *cbm1c_new_instance(const char *name)
 {
     return new_module<CBM1C>(name, "Cbm1c new-instance: superclass call failed.",
@@ -106,8 +105,10 @@ extern "C" void *cbm1c_new_instance(const char *name)
 }
 ZL_METHOD(Cbm1c, "new-instance", cbm1c_new_instance, 0);
 
-ZL_MODULE_COLOR(Cbm1c, cbm1c, CBM1C, color, "color");
-ZL_MODULE_NUMBER(Cbm1c, cbm1c, CBM1C, opacity, "opacity");
+/// The colour of every value.
+ZL_MODULE_COLOR(Cbm1c, cbm1c, CBM1C, color, "set-color", "get-color");
+/// The opacity of every value.
+ZL_MODULE_NUMBER(Cbm1c, cbm1c, CBM1C, opacity, "set-opacity", "get-opacity");
 
 extern "C" void *cbm1c_free()
 {
@@ -177,9 +178,7 @@ int g_cbm2ci_get_rgba(COLORBARMODULE *mapping, double t, double rgba[4])
     return g_cbm2ci_get_opacity(mapping, t, rgba + 3);
 }
 
-/// Makes a module that is black and opaque at both ends. They are changed by "set-min-color" and
-/// "set-max-color" (the address of a VEC3), "set-min-opacity" and "set-max-opacity"; each has its
-/// getter.
+/// Makes a module that is black and opaque at both ends.
 extern "C" void *cbm2ci_new_instance(const char *name)
 {
     return new_module<CBM2CI>(name, "Cbm2ci new-instance: superclass call failed.",
@@ -187,10 +186,14 @@ extern "C" void *cbm2ci_new_instance(const char *name)
 }
 ZL_METHOD(Cbm2ci, "new-instance", cbm2ci_new_instance, 0);
 
-ZL_MODULE_COLOR(Cbm2ci, cbm2ci, CBM2CI, min_color, "min-color");
-ZL_MODULE_COLOR(Cbm2ci, cbm2ci, CBM2CI, max_color, "max-color");
-ZL_MODULE_NUMBER(Cbm2ci, cbm2ci, CBM2CI, min_opacity, "min-opacity");
-ZL_MODULE_NUMBER(Cbm2ci, cbm2ci, CBM2CI, max_opacity, "max-opacity");
+/// The colour at the lower end of the range.
+ZL_MODULE_COLOR(Cbm2ci, cbm2ci, CBM2CI, min_color, "set-min-color", "get-min-color");
+/// The colour at the upper end of the range.
+ZL_MODULE_COLOR(Cbm2ci, cbm2ci, CBM2CI, max_color, "set-max-color", "get-max-color");
+/// The opacity at the lower end of the range.
+ZL_MODULE_NUMBER(Cbm2ci, cbm2ci, CBM2CI, min_opacity, "set-min-opacity", "get-min-opacity");
+/// The opacity at the upper end of the range.
+ZL_MODULE_NUMBER(Cbm2ci, cbm2ci, CBM2CI, max_opacity, "set-max-opacity", "get-max-opacity");
 
 extern "C" void *cbm2ci_free()
 {

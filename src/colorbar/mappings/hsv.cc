@@ -128,8 +128,7 @@ int g_cbmhsv_get_color(COLORBARMODULE *mapping, double t, double rgb[3])
     return 1;
 }
 
-/// Makes a module that runs from magenta through blue and green to orange. "set-offset",
-/// "set-range", "set-saturation" and "set-value" take a double, and each has its getter.
+/// Makes a module that runs from magenta through blue and green to orange.
 extern "C" void *cbmhsv_new_instance(const char *name)
 {
     return new_module<CBMHSV>(name, "Cbmhsv new-instance: superclass call failed.",
@@ -142,10 +141,14 @@ extern "C" void *cbmhsv_new_instance(const char *name)
 }
 ZL_METHOD(CbmHsv, "new-instance", cbmhsv_new_instance, 0);
 
-ZL_MODULE_NUMBER(CbmHsv, cbmhsv, CBMHSV, offset, "offset");
-ZL_MODULE_NUMBER(CbmHsv, cbmhsv, CBMHSV, range, "range");
-ZL_MODULE_NUMBER(CbmHsv, cbmhsv, CBMHSV, saturation, "saturation");
-ZL_MODULE_NUMBER(CbmHsv, cbmhsv, CBMHSV, value, "value");
+/// Where on the colour circle the range begins, in turns from magenta towards blue.
+ZL_MODULE_NUMBER(CbmHsv, cbmhsv, CBMHSV, offset, "set-offset", "get-offset");
+/// How much of the colour circle the range covers, in turns.
+ZL_MODULE_NUMBER(CbmHsv, cbmhsv, CBMHSV, range, "set-range", "get-range");
+/// The saturation of all colours, from 0 to 1.
+ZL_MODULE_NUMBER(CbmHsv, cbmhsv, CBMHSV, saturation, "set-saturation", "get-saturation");
+/// The brightness of all colours, from 0 to 1.
+ZL_MODULE_NUMBER(CbmHsv, cbmhsv, CBMHSV, value, "set-value", "get-value");
 
 extern "C" void *cbmhsv_free()
 {
@@ -255,8 +258,10 @@ extern "C" void *cbmhsvold_new_instance(const char *name)
 }
 ZL_METHOD(CbmHsvOld, "new-instance", cbmhsvold_new_instance, 0);
 
-ZL_MODULE_NUMBER(CbmHsvOld, cbmhsvold, CBMHSVOLD, saturation, "saturation");
-ZL_MODULE_NUMBER(CbmHsvOld, cbmhsvold, CBMHSVOLD, value, "value");
+/// The saturation of all colours, from 0 to 1.
+ZL_MODULE_NUMBER(CbmHsvOld, cbmhsvold, CBMHSVOLD, saturation, "set-saturation", "get-saturation");
+/// The brightness of all colours, from 0 to 1.
+ZL_MODULE_NUMBER(CbmHsvOld, cbmhsvold, CBMHSVOLD, value, "set-value", "get-value");
 
 extern "C" void *cbmhsvold_set_offset(double offset)
 {

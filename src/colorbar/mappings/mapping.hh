@@ -7,6 +7,7 @@
 #include "colorbar/core/controls.hh"
 #include "kernel/files/object_file.hh"
 #include "kernel/memory/new_record.hh"
+#include "kernel/objects/upcast.hh"
 #include "widgets/composite.hh"
 #include "zolpa/colorbar/mappings.h"
 
@@ -54,8 +55,7 @@ template <class Record>
 ITEM *panel_of(Record *mapping, ITEM *(*make)(Record *), controls::Members kept = {})
 {
     auto *panel = reinterpret_cast<GROUP *>(mapping->interactives);
-    if (panel && panel->target == reinterpret_cast<INSTANCE *>(mapping->colorbar))
-        return mapping->interactives;
+    if (panel && panel->target == as_instance(mapping->colorbar)) return mapping->interactives;
     const WithoutWindow quiet;
     for (controls::Member member : kept) detach(member.item);
     discard_panel(mapping);
@@ -126,22 +126,25 @@ template <class Record, class Field> void *get_field(Field Record::*field, Field
     return self.done();
 }
 
-// The methods "set-<text>" and "get-<text>" of a field that is a double, or a colour.
-#define ZL_MODULE_FIELD(Class, prefix, Record, field, text, Argument, address)                     \
+// The two methods of a field that is a double, or a colour. The comment above each use describes
+// both.
+#define ZL_MODULE_FIELD(Class, prefix, Record, field, set_method, get_method, Argument, Place,     \
+                        address)                                                                   \
     extern "C" void *prefix##_set_##field(Argument value)                                          \
     {                                                                                              \
         return zl::set_field(&Record::field, address);                                             \
     }                                                                                              \
-    extern "C" void *prefix##_get_##field(decltype(Record::field) *value)                          \
+    extern "C" void *prefix##_get_##field(Place value)                                             \
     {                                                                                              \
         return zl::get_field(&Record::field, value);                                               \
     }                                                                                              \
-    ZL_METHOD(Class, "set-" text, prefix##_set_##field, changes);                                  \
-    ZL_METHOD(Class, "get-" text, prefix##_get_##field, METHOD_UPDATES)
-#define ZL_MODULE_NUMBER(Class, prefix, Record, field, text)                                       \
-    ZL_MODULE_FIELD(Class, prefix, Record, field, text, double, &value)
-#define ZL_MODULE_COLOR(Class, prefix, Record, field, text)                                        \
-    ZL_MODULE_FIELD(Class, prefix, Record, field, text, const VEC3 *, value)
+    ZL_METHOD(Class, set_method, prefix##_set_##field, changes);                                   \
+    ZL_METHOD(Class, get_method, prefix##_get_##field, METHOD_UPDATES)
+#define ZL_MODULE_NUMBER(Class, prefix, Record, field, set_method, get_method)                     \
+    ZL_MODULE_FIELD(Class, prefix, Record, field, set_method, get_method, double, double *, &value)
+#define ZL_MODULE_COLOR(Class, prefix, Record, field, set_method, get_method)                      \
+    ZL_MODULE_FIELD(Class, prefix, Record, field, set_method, get_method, const VEC3 *, VEC3 *,    \
+                    value)
 
 // Older files know a module class by another name. Objects are read only by an "xdr" of their own
 // class.

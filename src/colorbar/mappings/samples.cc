@@ -2,6 +2,7 @@
 #include <string>
 
 #include "colorbar/mappings/mapping.hh"
+#include "manager/items/members.hh"
 
 using namespace zl;
 
@@ -142,7 +143,7 @@ extern "C" void *colorbar_eval_samples_layer(XLIST *list)
 {
     ZL_RECEIVER(COLORBAR);
     send(self, "eval-samples-xlist", list);
-    if (list) g_hide_layer(reinterpret_cast<ITEM *>(list));
+    if (list) g_hide_layer(as_item(list));
     return self.done();
 }
 ZL_METHOD(Colorbar, "eval-samples-layer", colorbar_eval_samples_layer, changes);

@@ -6,6 +6,7 @@
 #include "colorbar/mappings/sorted.hh"
 #include "kernel/files/replace_file.hh"
 #include "kernel/system/text.hh"
+#include "manager/items/members.hh"
 #include "math/linear/vec3.hh"
 
 using namespace zl;
@@ -306,7 +307,7 @@ extern "C" void *cbmxci_import_ascii(FILELIST *list)
     std::vector<Row> rows;
     const bool failed = list->result && !read_rows(list->result, rows);
     if (list->result && !failed) set_rows(self, rows);
-    g_hide_layer(reinterpret_cast<ITEM *>(list));
+    g_hide_layer(as_item(list));
     return self.done_if(!failed);
 }
 ZL_METHOD(CbmXci, "import-ascii", cbmxci_import_ascii, changes);
@@ -319,7 +320,7 @@ extern "C" void *cbmxci_export_ascii(FILELIST *list)
     auto write = [&](const char *path) { return write_rows(self, path); };
     const bool failed = list->result && !replace_file(list->result, write);
     if (failed) fprintf(stderr, "cbmxci_export_ascii: can't write \"%s\".\n", list->result);
-    g_hide_layer(reinterpret_cast<ITEM *>(list));
+    g_hide_layer(as_item(list));
     return self.done_if(!failed);
 }
 ZL_METHOD(CbmXci, "export-ascii", cbmxci_export_ascii, METHOD_UPDATES);

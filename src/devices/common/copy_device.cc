@@ -58,7 +58,7 @@ void copy_state(GRAPHICDEVICE *source, GRAPHICDEVICE *target)
 
 /// Gives another device the colours, surface, matrices, lights and drawing mode of the receiver.
 /// The target may be a class: then a device of that name is made, which belongs to the caller.
-/// Answers the target, or NULL.
+/// Returns the target, or NULL.
 extern "C" void *graphicdevice_copy(GRAPHICDEVICE *target, const char *name)
 {
     ZL_RECEIVER(GRAPHICDEVICE);

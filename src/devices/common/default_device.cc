@@ -2,7 +2,6 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "kernel/objects/class.hh"
 #include "zolpa/devices/graphicdev.h"
 
 const char *const g_output_envar = "ZolpaOutputX11DISPLAY";

@@ -1,8 +1,6 @@
 // The drawing state of graphic devices, and how it goes from one device to another.
 #include "devices/common/device_state.hh"
 
-#include "kernel/objects/class.hh"
-
 using namespace zl;
 
 // The previous device is held meanwhile: ceasing to be the standard device could end it.

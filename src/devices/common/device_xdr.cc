@@ -4,7 +4,7 @@
 
 #include "devices/common/device_state.hh"
 #include "kernel/files/object_file.hh"
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 
 using namespace zl;
 

@@ -10,7 +10,7 @@
 #include <variant>
 #include <vector>
 
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 
 using namespace zl;
 

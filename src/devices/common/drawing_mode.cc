@@ -79,7 +79,7 @@ void zl::depth::install_recorders(GRAPHICDEVICE *dev)
 }
 
 /// What displays draw: G_GRID, G_PATCH or G_TEXTURE, but no more than "set-glbl-gr-ptch" allows.
-/// Answers the address of the mode, or NULL for anything else.
+/// Returns the address of the mode, or NULL for anything else.
 extern "C" void *graphicdevice_set_grid_patch(int mode)
 {
     ZL_RECEIVER(GRAPHICDEVICE);

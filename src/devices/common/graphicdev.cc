@@ -189,7 +189,7 @@ ZL_METHOD(GraphicDevice, "set-stddev", graphicdevice_set_stddev, 0);
 // ---- what most devices cannot do, or need not be told
 
 /// Whether devices of this class can be used on the X display of that name (NULL: the default one).
-/// Answers the class, or NULL.
+/// Returns the class, or NULL.
 extern "C" void *graphicdevice_supported(const char *)
 {
     Self<CLASS> self(on_class);

@@ -1,7 +1,7 @@
 // Lights and colours of the X11 and the PostScript device.
 #include "devices/common/lighting.hh"
 
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 #include "kernel/system/text.hh"
 #include "zolpa/math/matrices.h"
 

@@ -1,7 +1,7 @@
 // From a position in the picture to what lies under it.
 #include <algorithm>
 
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 #include "math/linear/vec3.hh"
 #include "zolpa/devices/picking.h"
 #include "zolpa/math.h"

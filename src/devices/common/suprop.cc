@@ -116,7 +116,7 @@ extern "C" void *suprop_softcopy(SUPROP *target)
 }
 ZL_METHOD(Suprop, "softcopy", suprop_softcopy, METHOD_UPDATES);
 
-/// Answers a copy, which is the caller's.
+/// Returns a copy, which is the caller's.
 extern "C" void *suprop_copy()
 {
     ZL_RECEIVER(SUPROP);

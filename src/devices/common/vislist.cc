@@ -10,7 +10,7 @@
 #include <span>
 
 #include "devices/common/x_display.hh"
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 
 VisListEntry *vislist_x11;
 

@@ -7,7 +7,7 @@
 
 #include "devices/common/lighting.hh"
 #include "devices/depthsort/depth_patch.hh"
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 #include "zolpa/math/matrices.h"
 
 using namespace zl;

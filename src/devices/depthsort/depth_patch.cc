@@ -6,7 +6,7 @@
 
 #include "devices/common/polygon.hh"
 #include "devices/images/readdisplay.hh"
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 
 using namespace zl;
 using namespace zl::depth;

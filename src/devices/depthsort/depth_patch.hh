@@ -126,9 +126,9 @@ private:
 // Of two primitives that pierce each other, the one whose plane should cut the other.
 bool is_larger(const DEPTH_PATCH &a, const DEPTH_PATCH &b);
 
-// Stores the black line along which two triangles pierce each other, if they do.
+// Adds the black line along which two triangles pierce each other, if they do.
 constexpr int cut_line_serial = INT_MAX;
-void calc_cut_line(const DEPTH_PATCH &a, const DEPTH_PATCH &b);
+void add_cut_line(const DEPTH_PATCH &a, const DEPTH_PATCH &b);
 
 // Whether triangles cover all of a line or a triangle.
 bool obscured(const DEPTH_PATCH &patch, const std::vector<const DEPTH_PATCH *> &triangles);

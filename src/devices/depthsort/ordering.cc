@@ -174,7 +174,7 @@ void Sort::find_intersects()
             step(patch.min(2), "find_intersects");
             if (tree.patch(other).type == DEPTH_PATCH::triangle &&
                 straddles(tree.patch(other), plane))
-                calc_cut_line(patch, tree.patch(other));
+                add_cut_line(patch, tree.patch(other));
         });
     }
     if (patches.size() > count) tree = PatchTree();

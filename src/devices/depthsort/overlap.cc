@@ -183,11 +183,11 @@ std::array<Vec3, 2> trace_on(const DEPTH_PATCH &triangle, const DEPTH_PATCH &oth
 // ---- hidden patches
 
 // A convex part of a patch that nothing is known to cover yet. That of a line has two corners.
-using FLAT_PATCH = std::vector<Vec3>;
+using Region = std::vector<Vec3>;
 
-FLAT_PATCH part_of(const FLAT_PATCH &region, const HalfPlane &side, bool is_line)
+Region part_of(const Region &region, const HalfPlane &side, bool is_line)
 {
-    FLAT_PATCH part(2 * region.size());
+    Region part(2 * region.size());
     part.resize(cut_polygon(region.data(), int(region.size()), side, part.data()));
     double size = 0;
     for (size_t i = 1; i < part.size(); i++)
@@ -199,14 +199,14 @@ FLAT_PATCH part_of(const FLAT_PATCH &region, const HalfPlane &side, bool is_line
 }
 
 // Adds to `left` what of a region lies outside a triangle.
-void cut_flat_patches(const FLAT_PATCH &region, const DEPTH_PATCH &triangle, bool is_line,
-                      std::vector<FLAT_PATCH> &left)
+void cut_off(const Region &region, const DEPTH_PATCH &triangle, bool is_line,
+             std::vector<Region> &left)
 {
     const size_t before = left.size();
-    FLAT_PATCH inside = region;
+    Region inside = region;
     for (int i = 0; i < 3 && !inside.empty(); i++) {
         const HalfPlane side = inside_of_edge(triangle, i).grown(tolerance.g_ttol);
-        FLAT_PATCH outside = part_of(inside, side.opposite(), is_line);
+        Region outside = part_of(inside, side.opposite(), is_line);
         if (!outside.empty()) left.push_back(std::move(outside));
         inside = part_of(inside, side, is_line);
     }
@@ -259,7 +259,7 @@ bool Shadow::misses(const DEPTH_PATCH &other) const
            });
 }
 
-void zl::depth::calc_cut_line(const DEPTH_PATCH &a, const DEPTH_PATCH &b)
+void zl::depth::add_cut_line(const DEPTH_PATCH &a, const DEPTH_PATCH &b)
 {
     if (!has_area(a) || !has_area(b) || !straddles(a, b.plane()) || !straddles(b, a.plane()))
         return;
@@ -282,12 +282,12 @@ bool zl::depth::obscured(const DEPTH_PATCH &patch,
     const bool is_line = patch.type == DEPTH_PATCH::line;
     if (!is_line && patch.type != DEPTH_PATCH::triangle) return false;
     if (!is_line && !has_area(patch)) return true;
-    std::vector<FLAT_PATCH> regions = {{patch[0], patch[1]}}, left;
+    std::vector<Region> regions = {{patch[0], patch[1]}}, left;
     if (!is_line) regions[0].push_back(patch[2]);
     for (const DEPTH_PATCH *triangle : triangles) {
         if (compare(patch, *triangle).side == Relation::apart) continue;
         left.clear();
-        for (const FLAT_PATCH &region : regions) cut_flat_patches(region, *triangle, is_line, left);
+        for (const Region &region : regions) cut_off(region, *triangle, is_line, left);
         regions.swap(left);
         if (regions.empty() || regions.size() > most_regions) break;
     }

@@ -7,7 +7,7 @@
 #include "devices/common/device_state.hh"
 #include "devices/depthsort/depth_patch.hh"
 #include "devices/depthsort/record.hh"
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 
 using namespace zl;
 using namespace zl::depth;

@@ -6,7 +6,7 @@
 #include "devices/common/attribute_table.hh"
 #include "devices/common/x_display.hh"
 #include "devices/opengl/ogl.hh"
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 
 using namespace zl;
 using namespace zl::ogl;

@@ -5,7 +5,6 @@
 #include <cmath>
 
 #include "devices/opengl/ogl.hh"
-#include "kernel/objects/class.hh"
 
 using namespace zl::ogl;
 

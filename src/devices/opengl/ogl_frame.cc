@@ -8,7 +8,7 @@
 #include "devices/common/slots.hh"
 #include "devices/common/x_display.hh"
 #include "devices/opengl/ogl.hh"
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 
 using namespace zl::ogl;
 

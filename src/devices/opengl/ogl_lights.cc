@@ -4,7 +4,7 @@
 #include <cstdio>
 
 #include "devices/opengl/ogl.hh"
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 
 using namespace zl::ogl;
 

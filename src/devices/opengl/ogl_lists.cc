@@ -6,7 +6,7 @@
 #include <cstring>
 
 #include "devices/opengl/ogl.hh"
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 #include "zolpa/math/matrices.h"
 
 using namespace zl::ogl;

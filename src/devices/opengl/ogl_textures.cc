@@ -14,7 +14,7 @@
 
 #include "devices/opengl/ogl.hh"
 #include "devices/textures/texture_image.hh"
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 
 using namespace zl::ogl;
 

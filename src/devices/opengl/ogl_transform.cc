@@ -8,7 +8,7 @@
 
 #include "devices/common/transform_matrix.hh"
 #include "devices/opengl/ogl.hh"
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 
 using namespace zl::ogl;
 using zl::is_step;

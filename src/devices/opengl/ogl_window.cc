@@ -9,7 +9,7 @@
 
 #include "devices/common/x_display.hh"
 #include "devices/opengl/ogl.hh"
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 #include "kernel/system/text.hh"
 #include "zolpa/devices/vislist.h"
 

@@ -2,7 +2,7 @@
 #include "devices/common/attribute_table.hh"
 #include "devices/depthsort/record.hh"
 #include "devices/postscript/ps.hh"
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 
 using namespace zl;
 

@@ -6,7 +6,7 @@
 #include "devices/depthsort/record.hh"
 #include "devices/postscript/ps.hh"
 #include "kernel/files/replace_file.hh"
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 #include "kernel/system/text.hh"
 #include "math/linear/box.hh"
 

@@ -9,7 +9,6 @@
 
 #include "devices/common/device_state.hh"
 #include "devices/shapes/moving_frame.hh"
-#include "kernel/objects/class.hh"
 
 using namespace zl;
 

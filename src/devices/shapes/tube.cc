@@ -4,7 +4,7 @@
 
 #include "devices/common/device_state.hh"
 #include "devices/shapes/moving_frame.hh"
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 #include "zolpa/devices/solids.h"
 
 using namespace zl;

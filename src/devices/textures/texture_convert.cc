@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <cstring>
 
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 #include "zolpa/devices/texture.h"
 
 namespace

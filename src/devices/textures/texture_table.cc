@@ -5,7 +5,7 @@
 #include <cstring>
 
 #include "devices/textures/texture_image.hh"
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 #include "zolpa/devices/texture.h"
 #include "zolpa/math/matrices.h"
 

@@ -6,7 +6,7 @@
 #include "devices/common/attribute_table.hh"
 #include "devices/common/x_display.hh"
 #include "devices/x11/x11.hh"
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 
 using namespace zl;
 using namespace zl::x11;

@@ -14,7 +14,7 @@
 #include <vector>
 
 #include "devices/x11/x11.hh"
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 #include "zolpa/kernel/memory.h"
 
 using namespace zl::x11;

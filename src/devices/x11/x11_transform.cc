@@ -1,6 +1,6 @@
 // The matrices of the X11 device. Angles are in radians.
 #include "devices/x11/x11.hh"
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 
 int g_x11_transform(int mode, int matrix, void *data)
 {

@@ -8,7 +8,7 @@
 #include "devices/common/x_display.hh"
 #include "devices/depthsort/record.hh"
 #include "devices/x11/x11.hh"
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 #include "kernel/system/text.hh"
 
 using namespace zl::x11;

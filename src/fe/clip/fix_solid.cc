@@ -200,6 +200,6 @@ extern "C" void *triang3d_fix_clip(CLIP_FUNCTION function, void *parameters)
     if (!self) return self.fail("sub-clip : can't manage classes");
     if (!function) return self.fail("sub-level : no function");
     if (!is_readable<TRIANG3D>(self)) return self.done(nullptr);
-    return self.done(lower_part(self, Sides(points_of<TRIANG3D>(self), function, parameters, -1)));
+    return self.done(lower_part(self, Sides(points_of(self), function, parameters, -1)));
 }
 ZL_METHOD(Triang3d, "fix-clip", triang3d_fix_clip, METHOD_UPDATES);

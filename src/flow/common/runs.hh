@@ -5,7 +5,7 @@
 #include <functional>
 
 #include "flow/common/particle.hh"
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 #include "scene/tree/scene.hh"
 #include "triang/picking/pick_loop.hh"
 #include "zolpa/scene/time_series.h"
@@ -72,11 +72,6 @@ private:
 Reply new_path(CLASS *isa, const char *name, int steps);
 
 // ---- scenes
-
-template <class Record> SCENE *as_scene(Record *scene)
-{
-    return reinterpret_cast<SCENE *>(scene);
-}
 
 // Makes a scene show what its source has for its time. Answers the object; that of a plain scene is
 // as it was.

@@ -6,7 +6,6 @@
 #include "flow/common/panels.hh"
 #include "kernel/memory/new_record.hh"
 #include "kernel/objects/free_hook.hh"
-#include "manager/standard.hh"
 #include "projects/project.hh"
 #include "zolpa/flow/moving.h"
 #include "zolpa/scene.h"

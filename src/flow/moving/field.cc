@@ -205,7 +205,7 @@ extern "C" void *fe3d_get_function(MOVING_INFO *info)
 }
 ZL_METHOD(Fe3d, "get-function", fe3d_get_function, METHOD_UPDATES);
 
-/// Answers 1 when the other function has the receiver's class and the very same arrays of points
+/// Returns 1 when the other function has the receiver's class and the very same arrays of points
 /// and elements, and otherwise 0.
 extern "C" void *fe2d_discr_equal(const FE2D *other)
 {
@@ -213,7 +213,7 @@ extern "C" void *fe2d_discr_equal(const FE2D *other)
 }
 ZL_METHOD(Fe2d, "discr-equal", fe2d_discr_equal, METHOD_UPDATES);
 
-/// Answers 1 when the other function has the receiver's class and the very same arrays of points
+/// Returns 1 when the other function has the receiver's class and the very same arrays of points
 /// and elements, and otherwise 0.
 extern "C" void *fe3d_discr_equal(const FE3D *other)
 {

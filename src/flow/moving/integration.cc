@@ -20,10 +20,10 @@ constexpr double margin = 1e-4;  // by which a point stays inside the boundary, 
 constexpr double same_time = 1e-4;
 
 // One point, from `time` to `runge_end`.
-template <class Mesh> class Euler
+template <class Mesh> class Step
 {
 public:
-    Euler(MOVING_POINT &point, MOVING_INFO *info, double *values)
+    Step(MOVING_POINT &point, MOVING_INFO *info, double *values)
         : point(point), info(info), mesh(present_mesh<Mesh>(info)), values(values),
           duration(info->runge_end - info->time)
     {
@@ -153,8 +153,9 @@ private:
     VEC4 reached; // and the coordinates there
 };
 
-// A point is searched from the one before it in the list, which lies near.
-bool runge(MOVING_POINT &point, MOVING_POINT *previous, MOVING_INFO *info, double *values)
+// Finds the point's element, if it has none yet, and takes the step. The search begins at the point
+// before it in the list, which lies near.
+bool advance(MOVING_POINT &point, MOVING_POINT *previous, MOVING_INFO *info, double *values)
 {
     const int elements = present_mesh<TRIANG2D>(info)->number_of_elements; // in space, too
     if ((point.element < 0 || point.element >= elements) &&
@@ -162,8 +163,8 @@ bool runge(MOVING_POINT &point, MOVING_POINT *previous, MOVING_INFO *info, doubl
         info->search_global(&point, info) == -1)
         return false;
     point.last_element = point.element;
-    return info->kind == 2 ? Euler<TRIANG2D>(point, info, values).run()
-                           : Euler<TRIANG3D>(point, info, values).run();
+    return info->kind == 2 ? Step<TRIANG2D>(point, info, values).run()
+                           : Step<TRIANG3D>(point, info, values).run();
 }
 
 bool has_later_step(const MOVING_INFO *info)
@@ -201,7 +202,7 @@ bool zl::flow::moving(MOVING_INFO *info)
         if (has_later_step(info)) fit_between_steps(info);
         if (!(info->runge_end > info->time)) return false;
         for (int i = 0; i < info->point_count; i++)
-            if (!runge(info->points[i], i ? &info->points[i - 1] : nullptr, info, values.data()))
+            if (!advance(info->points[i], i ? &info->points[i - 1] : nullptr, info, values.data()))
                 return false;
         info->time = info->runge_end;
         if (has_later_step(info) && info->time == info->times[info->step_index + 1])

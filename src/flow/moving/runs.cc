@@ -5,9 +5,10 @@
 #include <cstdio>
 
 #include "flow/moving/moving.hh"
-#include "manager/standard.hh"
+#include "kernel/objects/held.hh"
 #include "scene/tracks/polyline.hh"
 #include "triang/topology/links.hh"
+#include "zolpa/manager/manager.h"
 
 using namespace zl;
 using namespace zl::flow;
@@ -283,7 +284,7 @@ extern "C" void *scene_first_moving()
     const int steps = info.number_of_steps;
     info.interval = (info.stop_time - info.time) / steps;
 
-    const Held held(as_scene<SCENE>(self));
+    const Held held(as_scene(self));
     Drift drift(self, info.time, true);
     if (!drift.object()) return self.done(nullptr);
     Progress progress(steps, true, true);

@@ -3,8 +3,8 @@
 #include "flow/common/panels.hh"
 #include "flow/probes/sampling.hh"
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/held.hh"
 #include "kernel/system/text.hh"
-#include "manager/standard.hh"
 #include "mesh/core/descent.hh"
 #include "mesh/core/walk.hh"
 #include "mesh3d/inheritance.hh"
@@ -66,10 +66,10 @@ public:
         traverse_projected<Heights>(
             mesh, context,
             [&](auto *element, auto *, Heights *own, const Heights *parent) {
-                ic_projection(element, *own, parent);
+                find_heights(element, *own, parent);
             },
-            ic_test_if_proceed,
-            [&](HELEMENT3D *element, const Heights &heights) { ic_action(element, heights); },
+            next_step,
+            [&](HELEMENT3D *element, const Heights &heights) { add_element(element, heights); },
             FILL_ALL);
         send(mesh, "general-free", context);
     }
@@ -85,7 +85,7 @@ private:
     };
 
     // A child inherits its heights: rounding cannot put it on another side than its parent.
-    void ic_projection(const HELEMENT3D *element, Heights &own, const Heights *parent) const
+    void find_heights(const HELEMENT3D *element, Heights &own, const Heights *parent) const
     {
         own.above = 0;
         if (vertex_count(element) > MESH3D_MAX_VERTEX) return;
@@ -96,7 +96,8 @@ private:
         }
     }
 
-    static int ic_test_if_proceed(HELEMENT3D *element, GENMESH_GENERAL *context, Heights *heights)
+    // Skips what the plane misses.
+    static int next_step(HELEMENT3D *element, GENMESH_GENERAL *context, Heights *heights)
     {
         if (heights->above == 0 || std::popcount(heights->above) == vertex_count(element))
             return MESH_SKIP;
@@ -105,7 +106,7 @@ private:
         return within_set(context->dat_set, element, descends ? MESH_DESCEND : MESH_ACT);
     }
 
-    void ic_action(HELEMENT3D *element, const Heights &heights)
+    void add_element(HELEMENT3D *element, const Heights &heights)
     {
         Sample at_vertex[MESH3D_MAX_VERTEX];
         for (int i = 0; i < vertex_count(element); i++)

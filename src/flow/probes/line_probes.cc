@@ -1,6 +1,8 @@
 // Where the curve of a "probe" comes from: a line whose ends the user picks, or a polygon in the
 // scenes that follow.
 #include "flow/probes/sampling.hh"
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/standard.hh"
 #include "projects/project.hh"
 #include "scene/tracks/polyline.hh"
@@ -184,7 +186,7 @@ extern "C" void *timescene_line_probe_send()
     const INSTANCE *object =
         is_mesh ? self->object : data_of(reinterpret_cast<TIMESTEP *>(self->dynamic));
     if (!is_mesh && !is_finite_element(object)) return self.fail(no_object);
-    SCENE *scene = flow::as_scene<TIMESCENE>(self);
+    SCENE *scene = as_scene(self);
     LineProbe{scene, object, in_scenes, scene}.run(scene, false);
     return self.done();
 }
@@ -203,7 +205,7 @@ extern "C" void *timescene_curve_probe_send()
     if (!self->dynamic) return self.fail(no_object);
     if (!is_mesh && !g_has_superclass(self->dynamic, TimeStep))
         return self.fail("no timestep found");
-    const TRIANG1D *curve = last_polygon(flow::as_scene<TIMESCENE>(self));
+    const TRIANG1D *curve = last_polygon(as_scene(self));
     if (!flow::require(curve, "no triang1d found", "tr")) return self.done(nullptr);
     send(self, "probe", curve);
     return self.done();

@@ -386,7 +386,7 @@ extern "C" void *timescene_mesh_point_probe_with_time_send()
     const std::optional<TimeRange> range = time_range(self);
     if (!range) return self.done(nullptr);
     const Held held(self);
-    const SceneSettings settings(flow::as_scene<TIMESCENE>(self));
+    const SceneSettings settings(as_scene(self));
     if (!send(self->dynamic, "point-time-graph", self->object, range->first, range->last,
               time_steps()))
         return self.done(nullptr);

@@ -213,8 +213,7 @@ extern "C" void *timescene_point_probe_send()
         return self.fail(fault);
     const Held source(self->dynamic);
     Series series(self);
-    if (series.can_be_probed())
-        write_histories(series, choose_histories(flow::as_scene<TIMESCENE>(self), series));
+    if (series.can_be_probed()) write_histories(series, choose_histories(as_scene(self), series));
     return self.done();
 }
 ZL_PROJECT_METHOD("probe", TimeScene, "point-probe-send", timescene_point_probe_send,

@@ -5,6 +5,7 @@
 #include <cstdio>
 
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/held.hh"
 #include "manager/standard.hh"
 #include "projects/project.hh"
 #include "scene/tracks/cloud.hh"
@@ -205,7 +206,7 @@ ZL_PROJECT_METHOD("mesh-move", GenMesh3d, "mm-trace", genmesh3d_mm_trace, METHOD
 extern "C" void *scene_trace_send()
 {
     ZL_RECEIVER(SCENE);
-    if (self->object) send(self->object, "mm-trace", as_scene<SCENE>(self));
+    if (self->object) send(self->object, "mm-trace", as_scene(self));
     return self.done();
 }
 ZL_PROJECT_METHOD("mesh-move", Scene, "trace-send", scene_trace_send, changes);
@@ -215,8 +216,8 @@ extern "C" void *timescene_trace_send()
 {
     ZL_RECEIVER(TIMESCENE);
     if (!self->dynamic) return self.done();
-    present_object(as_scene<TIMESCENE>(self));
-    send(self->dynamic, "mm-trace", as_scene<TIMESCENE>(self));
+    present_object(as_scene(self));
+    send(self->dynamic, "mm-trace", as_scene(self));
     return self.done();
 }
 ZL_PROJECT_METHOD("mesh-move", TimeScene, "trace-send", timescene_trace_send, changes);
@@ -240,7 +241,7 @@ ZL_PROJECT_METHOD("mesh-move", Scene, "first-hmmoving", scene_first_hmmoving, ch
 extern "C" void *timescene_first_hmmoving()
 {
     Self<TIMESCENE> self(on_instance);
-    SCENE *scene = as_scene<TIMESCENE>(self);
+    SCENE *scene = as_scene(self);
     if (!can_drift(scene, self ? self->dynamic : nullptr,
                    "g_has_superclass((INSTANCE *)sc->dynamic,Mesh3d) || "
                    "g_has_superclass((INSTANCE *)sc->dynamic,Mesh2d)"))
@@ -281,7 +282,7 @@ extern "C" void *adapt2d_trace_object(GENMESH *mesh)
     if (!require(self, "no adap2d found", "ad")) return self.done(nullptr);
     if (triang::borrows_points(self) && !triang::own_arrays<TRIANG2D>(self))
         return self.done(nullptr);
-    return self.done_if(carry_vertices(mesh, triang::points_of<TRIANG2D>(self)));
+    return self.done_if(carry_vertices(mesh, triang::points_of(self)));
 }
 ZL_PROJECT_METHOD("mesh-move", Adapt2d, "trace-object", adapt2d_trace_object, changes);
 

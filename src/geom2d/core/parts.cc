@@ -5,6 +5,7 @@
 
 #include "fe/adapt/records.hh"
 #include "kernel/system/text.hh"
+#include "scene/tree/scene.hh"
 #include "zolpa/devices/solids.h"
 #include "zolpa/widgets/new_item.h"
 
@@ -34,7 +35,7 @@ std::vector<CONS *> lines_of(const CHAIN *chain)
 {
     std::vector<CONS *> lines;
     // A damaged chain may be a ring: then the link that follows at half the pace is overtaken.
-    const SCENE *follower = reinterpret_cast<const SCENE *>(chain);
+    const SCENE *follower = as_scene(chain);
     bool follows = false;
     for (const SCENE *link = follower; link; link = link->next_scene) {
         if (g_has_superclass(link->object, Cons))

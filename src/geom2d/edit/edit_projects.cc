@@ -3,6 +3,7 @@
 #include "devices/common/device_state.hh"
 #include "fe/adapt/records.hh"
 #include "geom2d/build/boundary_values.hh"
+#include "manager/items/members.hh"
 #include "projects/project.hh"
 #include "triang/picking/pick_loop.hh"
 #include "zolpa/geom2d.h"
@@ -120,7 +121,7 @@ ITEM *clipping_group()
 
 ITEM *boundary_group()
 {
-    ITEM *choice = reinterpret_cast<ITEM *>(geom2d::boundary_value_button());
+    ITEM *choice = as_item(geom2d::boundary_value_button());
     if (choice) {
         send(choice, "set-method", "change-bnd-prop");
         send(choice, "set-label", "set: ruler");

@@ -49,16 +49,8 @@ ZL_PROJECT("dual", project_dual_setup, offered)
 {
     project.needs("surface");
     /// The settings of minimisations, and the layer that shows how far a run has come. C programs
-    /// find the class with `ZOLPA(Root, "find-class")("MinInfo")`. The message "set-" with the name
-    /// of a setting takes an int. "get-" stores that of a number at an address; for a switch it
-    /// returns the class or NULL.
-    ///
-    /// - loops: the steps for each press of a button; at first 1.
-    /// - interval: every so many iterations of a step are drawn; at first 1.
-    /// - display, print: whether iterations are drawn and printed; at first they are.
-    /// - store: whether every loop becomes a new frame; at first not.
-    /// - iterations: the most for a step in a curved space; at first 500.
-    /// - fixboundary, fixinterior, fixfreesize: for the minimisers of clients.
+    /// find the class with `ZOLPA(Root, "find-class")("MinInfo")`. "get-..." stores a setting that
+    /// is a number at an address; for a switch it returns the class or NULL.
     project.new_class(Root, MinInfo, "MinInfo", sizeof(INSTANCE));
     project.on_init("dual-init", project_dual_init);
     project.version(2, 1, "Mar 8, 1996");

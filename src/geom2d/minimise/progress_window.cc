@@ -6,7 +6,6 @@
 
 #include "kernel/objects/free_hook.hh"
 #include "kernel/system/text.hh"
-#include "manager/standard.hh"
 #include "projects/project.hh"
 #include "zolpa/widgets.h"
 
@@ -59,8 +58,9 @@ void *get_flag(const Setting &setting)
 
 } // namespace
 
-// "set-NAME" takes an int. "get-NAME" stores a number; for a flag it returns the class, or NULL.
-#define NUMBER(name)                                                                               \
+// The two methods of a setting: one takes an int, the other one stores a number, or returns the
+// class or NULL for a flag. The comment above each use describes both.
+#define NUMBER(name, set_method, get_method)                                                       \
     extern "C" void *mininfo_set_##name(int value)                                                 \
     {                                                                                              \
         return set_value(name, value);                                                             \
@@ -69,29 +69,38 @@ void *get_flag(const Setting &setting)
     {                                                                                              \
         return get_number(name, value);                                                            \
     }                                                                                              \
-    ZL_PROJECT_METHOD("dual", MinInfo, "set-" #name, mininfo_set_##name, 0);                       \
-    ZL_PROJECT_METHOD("dual", MinInfo, "get-" #name, mininfo_get_##name, 0)
-#define FLAG(name)                                                                                 \
-    extern "C" void *mininfo_set_##name(int on)                                                    \
+    ZL_PROJECT_METHOD("dual", MinInfo, set_method, mininfo_set_##name, 0);                         \
+    ZL_PROJECT_METHOD("dual", MinInfo, get_method, mininfo_get_##name, 0)
+#define FLAG(name, set_method, get_method)                                                         \
+    extern "C" void *mininfo_set_##name(int value)                                                 \
     {                                                                                              \
-        return set_value(name, on != 0);                                                           \
+        return set_value(name, value != 0);                                                        \
     }                                                                                              \
     extern "C" void *mininfo_get_##name()                                                          \
     {                                                                                              \
         return get_flag(name);                                                                     \
     }                                                                                              \
-    ZL_PROJECT_METHOD("dual", MinInfo, "set-" #name, mininfo_set_##name, 0);                       \
-    ZL_PROJECT_METHOD("dual", MinInfo, "get-" #name, mininfo_get_##name, 0)
+    ZL_PROJECT_METHOD("dual", MinInfo, set_method, mininfo_set_##name, 0);                         \
+    ZL_PROJECT_METHOD("dual", MinInfo, get_method, mininfo_get_##name, 0)
 
-NUMBER(loops);      // steps towards the minimal surface, for each press of a button
-NUMBER(iterations); // the most for a step in a curved space
-NUMBER(interval);   // every so many iterations of a step are drawn
-FLAG(display);      // whether they are drawn at all
-FLAG(print);
-FLAG(store);       // every loop becomes a new frame
-FLAG(fixboundary); // this and the next two are for the minimisers of clients
-FLAG(fixinterior);
-NUMBER(fixfreesize);
+/// The steps towards the minimal surface for each press of a button; at first 1.
+NUMBER(loops, "set-loops", "get-loops");
+/// Every so many iterations of a step are drawn; at first 1.
+NUMBER(interval, "set-interval", "get-interval");
+/// The most iterations for a step in a curved space; at first 500.
+NUMBER(iterations, "set-iterations", "get-iterations");
+/// Whether iterations are drawn; at first they are.
+FLAG(display, "set-display", "get-display");
+/// Whether iterations are printed; at first they are.
+FLAG(print, "set-print", "get-print");
+/// Whether every loop becomes a new frame; at first not.
+FLAG(store, "set-store", "get-store");
+/// For the minimisers of clients.
+FLAG(fixboundary, "set-fixboundary", "get-fixboundary");
+/// For the minimisers of clients.
+FLAG(fixinterior, "set-fixinterior", "get-fixinterior");
+/// For the minimisers of clients.
+NUMBER(fixfreesize, "set-fixfreesize", "get-fixfreesize");
 
 // ---- their layer
 

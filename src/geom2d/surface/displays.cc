@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "geom2d/surface/surface.hh"
+#include "kernel/objects/sending.hh"
 #include "triang/display/explode.hh"
 #include "zolpa/widgets/new_item.h"
 

@@ -4,6 +4,8 @@
 #include "devices/common/device_state.hh"
 #include "geom2d/minimise/progress_window.hh"
 #include "geom2d/surface/surface.hh"
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
 #include "projects/project.hh"
 
 using namespace zl;

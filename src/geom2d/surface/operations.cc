@@ -4,6 +4,7 @@
 
 #include "geom2d/minimise/areas.hh"
 #include "geom2d/surface/surface.hh"
+#include "kernel/objects/sending.hh"
 #include "math/linear/box.hh"
 #include "zolpa/widgets.h"
 

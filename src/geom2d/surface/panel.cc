@@ -2,6 +2,7 @@
 // acts on the first animation that is found below the manager's current object.
 #include "geom2d/surface/surface.hh"
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/sending.hh"
 #include "projects/new_object.hh"
 #include "zolpa/widgets.h"
 

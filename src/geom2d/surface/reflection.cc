@@ -3,6 +3,7 @@
 #include "geom2d/surface/surface.hh"
 #include "math/linear/box.hh"
 #include "projects/project.hh"
+#include "scene/tree/scene.hh"
 
 using namespace zl;
 using namespace zl::geom2d;
@@ -108,7 +109,7 @@ void append_copies(SURFACE *surface, const Family &family, const std::vector<CHA
         CHAIN *link = send(Chain, "new-instance", "reflect");
         if (!link) return void(send(image, "delete"));
         link->object = image;
-        std::exchange(last, link)->next_scene = reinterpret_cast<SCENE *>(link);
+        std::exchange(last, link)->next_scene = as_scene(link);
     }
 }
 

@@ -2,6 +2,7 @@
 // interpolated must keep the same triangles, so the grids of the neighbouring steps that face this
 // one change with it.
 #include "geom2d/surface/surface.hh"
+#include "kernel/objects/sending.hh"
 
 using namespace zl;
 using namespace zl::geom2d;

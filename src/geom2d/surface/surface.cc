@@ -5,6 +5,7 @@
 #include <rpc/xdr.h>
 
 #include "kernel/objects/info.hh"
+#include "kernel/objects/sending.hh"
 #include "projects/project.hh"
 
 using namespace zl;

@@ -14,10 +14,8 @@
 namespace zl::surface
 {
 
-inline TIME_OBJECT *as_animation(SURFACE *surface)
-{
-    return reinterpret_cast<TIME_OBJECT *>(surface);
-}
+using animation::as_animation;
+ZL_UPCAST(as_surface, SURFACE, reflection);
 
 // The families that are derived from the geometry. Each may be NULL.
 inline constexpr std::array derived_families = {&SURFACE::domain, &SURFACE::gauss,

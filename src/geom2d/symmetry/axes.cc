@@ -3,6 +3,7 @@
 #include <list>
 
 #include "geom2d/surface/surface.hh"
+#include "kernel/objects/sending.hh"
 
 using namespace zl;
 using namespace zl::geom2d;

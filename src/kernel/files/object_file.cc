@@ -6,7 +6,7 @@
 #include <sys/stat.h>
 
 #include "kernel/files/object_file.hh"
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 #include "kernel/system/text.hh"
 #include "zolpa/kernel/packed_file.h"
 

@@ -38,11 +38,11 @@ struct Reference {
     int number = 0;
     CLASS *isa = nullptr;        // whose part of the object was coded last; NULL while pending
     INSTANCE *object = nullptr;  // NULL while pending, and when the object is gone
-    INSTANCE **holder = nullptr; // the pointer that waits for a pending object
+    INSTANCE **place = nullptr;  // the pointer that waits for a pending object
     std::string name;            // of a pending object; of an array's element type
     int length = 0, room = 0;    // of an array: elements in use and allocated
-    int holders = 0;             // pointers to the object that the file made
-    int data_holders = 0;        // the same for the data of an Array
+    int pointers = 0;            // to the object, which the file has set
+    int data_pointers = 0;       // to the data of an Array
 };
 
 class ReferenceTable
@@ -81,7 +81,7 @@ inline void forget_object(const INSTANCE *object)
 
 // Writes the object, or its number when the file has it already, as an instance of the class.
 int write_object(XDR *xdrs, INSTANCE *object, CLASS *isa);
-// Reads what write_object wrote without becoming a holder of it. Answers NULL after a report.
+// Reads what write_object wrote, and counts no pointer to it. Answers NULL after a report.
 Reference *read_object(XDR *xdrs);
 // Frees an array that was read for nobody, and lets go of the objects in it.
 void drop_elements(void *block, const char *type);

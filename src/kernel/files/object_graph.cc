@@ -6,6 +6,7 @@
 
 #include "kernel/files/object_file.hh"
 #include "kernel/objects/class.hh"
+#include "kernel/objects/sending.hh"
 #include "kernel/system/stack.hh"
 #include "kernel/system/text.hh"
 
@@ -30,16 +31,16 @@ METHOD *xdr_method(CLASS *isa)
     return _find_method(isa, isa, "xdr");
 }
 
-void release(INSTANCE *&holder)
+void release(INSTANCE *&place)
 {
-    INSTANCE *object = holder;
-    holder = nullptr;
+    INSTANCE *object = place;
+    place = nullptr;
     if (object) send(object, "delete");
 }
 
 // What the caller asks for: the pointer to the object, and the class to code it as, or NULL.
 struct Request {
-    INSTANCE **holder;
+    INSTANCE **place;
     CLASS *isa;
 };
 
@@ -49,18 +50,18 @@ int refuse_cast(const CLASS *isa, const INSTANCE *object, const char *function)
                   function);
 }
 
-int understand(void *holder, Request &request, const char *function)
+int understand(void *place, Request &request, const char *function)
 {
-    if (holder == &g_class_cast_descriptor) {
+    if (place == &g_class_cast_descriptor) {
         request = {reinterpret_cast<INSTANCE **>(g_class_cast_descriptor.object),
                    g_class_cast_descriptor.isa};
-        if (!request.holder) return report("NULL instance pointer pointer in cast", function);
+        if (!request.place) return report("NULL instance pointer pointer in cast", function);
         if (!request.isa) return report("NULL class pointer in cast", function);
     } else {
-        request = {static_cast<INSTANCE **>(holder), nullptr};
-        if (!request.holder) return report(" NULL instance pointer pointer", function);
+        request = {static_cast<INSTANCE **>(place), nullptr};
+        if (!request.place) return report(" NULL instance pointer pointer", function);
     }
-    INSTANCE *object = *request.holder;
+    INSTANCE *object = *request.place;
     if (!object) return 1;
     if (is_class(object)) return report("this function can't be called on a class", function);
     if (request.isa && !g_has_superclass(object, request.isa))
@@ -71,8 +72,7 @@ int understand(void *holder, Request &request, const char *function)
 // Runs the class's "xdr" on the object, which may belong to a subclass.
 int run_xdr(XDR *xdrs, CLASS *isa, INSTANCE *object, const char *function)
 {
-    g_class_cast_descriptor = {isa, object};
-    if (send(&g_class_cast_descriptor, "xdr", xdrs)) return 1;
+    if (send_as(isa, object, "xdr", xdrs)) return 1;
     return report(
         format("%s-xdr failed for \"%s\" (%s)", isa->name, object->name, object->isa->name),
         function);
@@ -201,45 +201,45 @@ bool reads_itself(CLASS *isa, const char *function)
            report(format("no xdr method for class %s", isa->name), function);
 }
 
-// Reads the data of one class. The object outlives this, whatever the file makes of its holders:
-// answers 0 when the last of them gave it up.
-int read_data(XDR *xdrs, CLASS *isa, INSTANCE *&holder)
+// Reads the data of one class. The object outlives this, whatever the file makes of the pointers to
+// it: answers 0 when the last of them gave it up.
+int read_data(XDR *xdrs, CLASS *isa, INSTANCE *&place)
 {
-    INSTANCE *object = holder;
+    INSTANCE *object = place;
     object->refcount++;
     int result = run_xdr(xdrs, isa, object, "read_object") && read_end(xdrs, "read_object");
     if (object->refcount > 0) {
         object->refcount--;
         return result;
     }
-    release(holder);
+    release(place);
     return report("object deleted while it was read", "read_object");
 }
 
-// Puts an object of the class into the holder: the one that is there, if it will do, or a new one.
+// Puts an object of the class into the place: the one that is there, if it will do, or a new one.
 // An object that the file has already filled will not do.
-int provide(INSTANCE *&holder, CLASS *isa, const char *name, const char *failure)
+int provide(INSTANCE *&place, CLASS *isa, const char *name, const char *failure)
 {
-    if (holder && (!g_has_superclass(holder, isa) || references.find_object(holder)))
-        release(holder);
-    if (holder) return static_cast<bool>(send(holder, "set-name", name));
+    if (place && (!g_has_superclass(place, isa) || references.find_object(place))) release(place);
+    if (place) return static_cast<bool>(send(place, "set-name", name));
     INSTANCE *object = send(isa, "new-instance", name);
     if (!g_has_superclass(object, isa)) return error(failure);
-    holder = object;
+    place = object;
     return 1;
 }
 
 int read_superclass(XDR *xdrs, Reference &reference);
-int read_instance(XDR *xdrs, INSTANCE *&holder, bool held);
+// `counted` says whether the place is one of the reference's `pointers`.
+int read_instance(XDR *xdrs, INSTANCE *&place, bool counted);
 
-// Reads an object without a holder. It stays without until somebody refers to it.
+// Reads an object that nobody points to. It stays without until somebody refers to it.
 Reference *read_stray(XDR *xdrs)
 {
     INSTANCE *object = nullptr;
     int number = references.record;
     int result = read_instance(xdrs, object, false);
     Reference *reference = references.find(number);
-    if (reference) reference->holder = nullptr;
+    if (reference) reference->place = nullptr;
     return result ? reference : nullptr;
 }
 
@@ -267,13 +267,13 @@ int read_unknown(XDR *xdrs, Reference &reference)
 // The first superclass that is known here makes the object.
 int resolve(Reference &reference, CLASS *isa)
 {
-    INSTANCE *&holder = *reference.holder;
-    if (!provide(holder, isa, reference.name.c_str(), "read_superclass: can't create new instance"))
+    INSTANCE *&place = *reference.place;
+    if (!provide(place, isa, reference.name.c_str(), "read_superclass: can't create new instance"))
         return 0;
-    reference.object = holder;
-    reference.holder = nullptr;
+    reference.object = place;
+    reference.place = nullptr;
     reference.isa = isa;
-    references.set_address(reference, holder);
+    references.set_address(reference, place);
     return 1;
 }
 
@@ -293,39 +293,39 @@ int read_superclass(XDR *xdrs, Reference &reference)
     return read_data(xdrs, isa, reference.object) || report("error reading object");
 }
 
-Reference &enter(int number, CLASS *isa, INSTANCE *object, bool held)
+Reference &enter(int number, CLASS *isa, INSTANCE *object, bool counted)
 {
     Reference &reference = references.insert(number);
     reference.isa = isa;
     reference.object = object;
-    reference.holders = held;
+    reference.pointers = counted;
     if (object) references.set_address(reference, object);
     return reference;
 }
 
 // An array of elements that are not known here comes back empty.
-int read_unknown_array(XDR *xdrs, INSTANCE *&holder, CLASS *isa, int number, bool held)
+int read_unknown_array(XDR *xdrs, INSTANCE *&place, CLASS *isa, int number, bool counted)
 {
     report(format("array type %s unknown", instance_name), "read_unknown");
-    holder = send(Array, "new-instance", "int");
-    if (!holder) return 0;
-    enter(number, isa, holder, held);
+    place = send(Array, "new-instance", "int");
+    if (!place) return 0;
+    enter(number, isa, place, counted);
     int mark;
     if (!read_mark(xdrs, mark)) return error("read_unknown: error reading end mark");
     return mark == end_mark || error("read_unknown: this is not the end of an instance");
 }
 
-int read_pending(XDR *xdrs, INSTANCE *&holder, int number, bool held)
+int read_pending(XDR *xdrs, INSTANCE *&place, int number, bool counted)
 {
     Reference &reference = references.insert(number);
-    reference.holders = held;
-    reference.holder = &holder;
+    reference.pointers = counted;
+    reference.place = &place;
     reference.name = instance_name;
     return read_unknown(xdrs, reference) || report("error reading unknown object", "read_instance");
 }
 
 // Reads the object that began with the last start record.
-int read_instance(XDR *xdrs, INSTANCE *&holder, bool held)
+int read_instance(XDR *xdrs, INSTANCE *&place, bool counted)
 {
     int number = references.record;
     if (stack_is_low()) return report("objects are nested too deeply");
@@ -333,21 +333,21 @@ int read_instance(XDR *xdrs, INSTANCE *&holder, bool held)
     if (!read_name(xdrs, instance_name)) return report("error reading instance name");
     CLASS *isa = find_class("read_instance");
     // Only what can be stored is made: other classes do as they please with the name.
-    if (!isa || !is_stored(isa, "read_instance")) return read_pending(xdrs, holder, number, held);
+    if (!isa || !is_stored(isa, "read_instance")) return read_pending(xdrs, place, number, counted);
     if (g_is_subclass_of(isa, Array)) {
-        if (holder) report("instance for array not expected", "read_unknown");
+        if (place) report("instance for array not expected", "read_unknown");
         // Its data have the size of its own elements.
-        if (holder && strcmp(holder->name, instance_name) != 0) release(holder);
-        if (!find_type(instance_name)) return read_unknown_array(xdrs, holder, isa, number, held);
+        if (place && strcmp(place->name, instance_name) != 0) release(place);
+        if (!find_type(instance_name)) return read_unknown_array(xdrs, place, isa, number, counted);
     }
-    if (!provide(holder, isa, instance_name, "read_instance: can't create new instance")) return 0;
+    if (!provide(place, isa, instance_name, "read_instance: can't create new instance")) return 0;
 
     // Known before its data are read, so that they can refer to it. Arrays move while they grow.
-    Reference &reference = enter(number, isa, isa == Array ? nullptr : holder, held);
-    int result = reads_itself(isa, "read_instance") ? read_data(xdrs, isa, holder)
+    Reference &reference = enter(number, isa, isa == Array ? nullptr : place, counted);
+    int result = reads_itself(isa, "read_instance") ? read_data(xdrs, isa, place)
                                                     : read_unknown(xdrs, reference);
-    if (isa == Array && holder) enter(number, isa, holder, held);
-    if (!reference.object) holder = nullptr;
+    if (isa == Array && place) enter(number, isa, place, counted);
+    if (!reference.object) place = nullptr;
     return result;
 }
 
@@ -360,32 +360,32 @@ Reference *read_number(XDR *xdrs)
     }
     Reference *reference = references.find(number);
     if (!reference) report("unknown reference", "read_reference");
-    if (!reference || !reference->holder) return reference;
+    if (!reference || !reference->place) return reference;
     report(format("unresolved reference to object \"%s\" (class unknown)", reference->name.c_str()),
            "read_reference");
     return nullptr;
 }
 
-int read_reference(XDR *xdrs, INSTANCE *&holder)
+int read_reference(XDR *xdrs, INSTANCE *&place)
 {
-    release(holder);
+    release(place);
     Reference *reference = read_number(xdrs);
     if (!reference) return 0;
-    holder = reference->object;
-    if (holder && reference->holders++) holder->refcount++;
+    place = reference->object;
+    if (place && reference->pointers++) place->refcount++;
     return 1;
 }
 
-int read_new_instance(XDR *xdrs, INSTANCE *&holder)
+int read_new_instance(XDR *xdrs, INSTANCE *&place)
 {
     int number;
     if (!read_start(xdrs, number, "read_instance")) return 0;
     if (number) return report("expected instance, found superclass", "read_instance");
     number = references.record;
-    int result = read_instance(xdrs, holder, true);
+    int result = read_instance(xdrs, place, true);
     if (Reference *reference = references.find(number))
-        reference->holder = nullptr;
-    else if (!holder)
+        reference->place = nullptr;
+    else if (!place)
         report("can't find instance for record", "read_instance");
     return result;
 }
@@ -406,7 +406,7 @@ int zl::xdr::write_object(XDR *xdrs, INSTANCE *object, CLASS *isa)
     Reference &reference = references.insert(++references.record);
     reference.isa = method->isa;
     reference.object = object;
-    reference.holders = 1;
+    reference.pointers = 1;
     references.set_address(reference, array ? array->data : object);
     if (array) {
         reference.object = nullptr;
@@ -433,7 +433,7 @@ int g_xdr_instance(XDR *xdrs, void *holder)
     if (xdrs->x_op == XDR_FREE) return 1;
     Request request;
     if (!understand(holder, request, "g_xdr_instance")) return 0;
-    INSTANCE *&object = *request.holder;
+    INSTANCE *&object = *request.place;
     int present = object != nullptr;
     if (!xdr_int(xdrs, &present)) return report(format("error %sing NULL flag", verb(xdrs)));
     if (writes(xdrs))
@@ -539,9 +539,9 @@ void ReferenceTable::clear()
     spare_bytes = element_bytes = file_bytes = 0;
     drop_spare_carriers();
     for (auto &[number, reference] : ended) {
-        if (!reference.object || reference.isa != Array || reference.holders) continue;
+        if (!reference.object || reference.isa != Array || reference.pointers) continue;
         auto *array = reinterpret_cast<ARRAY *>(reference.object);
-        if (array->data && !reference.data_holders) drop_elements(array->data, array->name);
+        if (array->data && !reference.data_pointers) drop_elements(array->data, array->name);
         send(array, "delete");
     }
 }

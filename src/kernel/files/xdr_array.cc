@@ -5,6 +5,7 @@
 #include "kernel/files/object_file.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/objects/method_table.hh"
+#include "kernel/objects/upcast.hh"
 #include "kernel/system/text.hh"
 #include "zolpa/kernel/list.h"
 
@@ -122,7 +123,7 @@ ZL_METHOD(Array, "xdr", array_xdr, 0);
 namespace
 {
 
-// The object that an array travels as, so that a second holder finds it. Arrays can lie within each
+// The object that an array travels as, so that a second owner finds it. Arrays can lie within each
 // other, and each needs one. They are kept while the file is written: to delete an object takes the
 // longer the more calls are under way, and in a chain of objects these are many.
 class Carrier
@@ -156,7 +157,7 @@ int write_array(XDR *xdrs, void *data, int number, int maximum, const char *type
     carrier.array->number = number;
     carrier.array->maximum = maximum;
     carrier.array->data = data;
-    return write_object(xdrs, reinterpret_cast<INSTANCE *>(carrier.array), Array) ||
+    return write_object(xdrs, as_instance(carrier.array), Array) ||
            report("error writing array instance", "g_xdr_array");
 }
 
@@ -173,24 +174,24 @@ int fits_request(const ARRAY *carrier, int number, int maximum, const char *type
     return 1;
 }
 
-// The holder's own block is kept, since others may point to it. It must have the room.
-int copy_into(void *&holder, ARRAY *carrier, size_t size)
+// The owner's block is kept, since others may point to it. It must have the room.
+int copy_into(void *&place, ARRAY *carrier, size_t size)
 {
     void *start;
     long room;
-    if (g_get_mem_block_info(holder, &start, &room) && start == holder &&
+    if (g_get_mem_block_info(place, &start, &room) && start == place &&
         static_cast<size_t>(room) < size) {
-        void *larger = g_mem_realloc(holder, MEM_UNKNOWN_SIZE, size);
+        void *larger = g_mem_realloc(place, MEM_UNKNOWN_SIZE, size);
         if (!larger) return error("g_xdr_array: can't allocate memory for array");
-        holder = larger;
+        place = larger;
     }
-    memcpy(holder, carrier->data, size);
+    memcpy(place, carrier->data, size);
     g_mem_free(carrier->data, MEM_UNKNOWN_SIZE);
-    carrier->data = holder;
+    carrier->data = place;
     return 1;
 }
 
-// Whether the data are still there: a holder may have dropped them meanwhile.
+// Whether the data are still there: an owner may have dropped them meanwhile.
 bool is_whole(const ARRAY *carrier, size_t size)
 {
     void *start;
@@ -199,7 +200,7 @@ bool is_whole(const ARRAY *carrier, size_t size)
            static_cast<size_t>(room) >= size;
 }
 
-int read_array(XDR *xdrs, void *&holder, int number, int maximum, const XDR_TYPE *type)
+int read_array(XDR *xdrs, void *&place, int number, int maximum, const XDR_TYPE *type)
 {
     const char *caller = "g_xdr_array";
     Reference *found = read_object(xdrs);
@@ -211,15 +212,15 @@ int read_array(XDR *xdrs, void *&holder, int number, int maximum, const XDR_TYPE
     if (!fits_request(carrier, number, maximum, type->name)) return 0;
     size_t size = static_cast<size_t>(maximum) * type->size;
     if (!carrier->data) return maximum == 0 || report("couldn't read array", caller);
-    if (found->data_holders) {
+    if (found->data_pointers) {
         if (!is_whole(carrier, size)) return report("couldn't read array", caller);
-        holder = carrier->data;
-    } else if (holder) {
-        if (!copy_into(holder, carrier, size)) return 0;
+        place = carrier->data;
+    } else if (place) {
+        if (!copy_into(place, carrier, size)) return 0;
     } else {
-        holder = carrier->data;
+        place = carrier->data;
     }
-    if (!found->data_holders++) references.set_address(*found, holder);
+    if (!found->data_pointers++) references.set_address(*found, place);
     return 1;
 }
 
@@ -249,7 +250,7 @@ int g_xdr_array(XDR *xdrs, void *holder, int number, int maximum, const char *ty
 int g_xdr_is_shared_array(const void *array)
 {
     const Reference *reference = array ? references.find(array) : nullptr;
-    return reference && reference->data_holders > 1;
+    return reference && reference->data_pointers > 1;
 }
 
 void g_xdr_forget_array(const void *array)
@@ -258,7 +259,7 @@ void g_xdr_forget_array(const void *array)
     if (!reference || reference->isa != Array) return;
     if (auto *carrier = reinterpret_cast<ARRAY *>(reference->object)) {
         carrier->data = nullptr;
-        carrier->number = carrier->maximum = 0; // the file may have given it to a holder
+        carrier->number = carrier->maximum = 0; // the file may have given it to an owner
     }
     references.remove_address(array);
 }

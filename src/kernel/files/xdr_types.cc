@@ -6,7 +6,7 @@
 #include <limits>
 
 #include "kernel/files/object_file.hh"
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 
 using namespace zl;
 using namespace zl::xdr;

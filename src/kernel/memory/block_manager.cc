@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <cstdio>
 
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 #include "zolpa/kernel/blocks.h"
 #include "zolpa/kernel/memory.h"
 

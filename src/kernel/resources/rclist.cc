@@ -3,8 +3,8 @@
 #include <cstring>
 
 #include "kernel/containers/list.hh"
-#include "kernel/objects/class.hh"
 #include "kernel/resources/rcdev.hh"
+#include "kernel/system/error.hh"
 #include "kernel/system/text.hh"
 
 using namespace zl;

@@ -3,7 +3,6 @@
 #include <cstring>
 #include <vector>
 
-#include "kernel/objects/class.hh"
 #include "manager/control/ctl_x11.hh"
 #include "zolpa/devices/graphicdev.h"
 

@@ -19,7 +19,6 @@
 #include "manager/macros/recorded_events.hh"
 #include "manager/main_loop/graphic_redraw.hh"
 #include "manager/main_loop/main_loop.hh"
-#include "manager/standard.hh"
 #include "zolpa/widgets/bars.h"
 #include "zolpa/widgets/checkbox.h"
 

@@ -5,7 +5,6 @@
 #include <cstdio>
 #include <utility>
 
-#include "kernel/objects/class.hh"
 #include "zolpa/manager/item.h"
 
 using namespace zl;

@@ -7,7 +7,7 @@
 #include <cstdio>
 #include <utility>
 
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 #include "manager/items/free_place.hh"
 #include "zolpa/kernel/blocks.h"
 #include "zolpa/manager/item.h"

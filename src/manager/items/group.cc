@@ -4,9 +4,9 @@
 #include <cstring>
 
 #include "kernel/objects/class.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/items/layout.hh"
 #include "manager/items/members.hh"
-#include "manager/standard.hh"
 
 using namespace zl;
 

@@ -11,10 +11,11 @@
 #include <vector>
 
 #include "kernel/objects/class.hh"
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/items/chain.hh"
 #include "manager/items/layout.hh"
 #include "manager/items/members.hh"
-#include "manager/standard.hh"
 
 using namespace zl;
 

@@ -10,6 +10,8 @@
 #include "kernel/memory/new_record.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/items/chain.hh"
 #include "manager/items/members.hh"
 #include "manager/layers/owned_layers.hh"
@@ -61,7 +63,7 @@ bool drop_side_effect(INTERACTIVE *self, const ITEM *item)
 
 void side_effect_freed(INSTANCE *item, void *data)
 {
-    drop_side_effect(static_cast<INTERACTIVE *>(data), as_item(item));
+    drop_side_effect(static_cast<INTERACTIVE *>(data), reinterpret_cast<ITEM *>(item));
 }
 
 bool has_side_effect(const INTERACTIVE *self, const ITEM *item)
@@ -361,6 +363,8 @@ ZL_METHOD(Interactive, "add-side-effect", interactive_add_side_effect, 0);
 extern "C" void *interactive_remove_side_effect(ITEM *item)
 {
     ZL_RECEIVER(INTERACTIVE);
+    // An item that comes first loses one entry, and stays if it was added twice; any other loses
+    // all.
     bool comes_first = self->side_effects && self->side_effects->item == item;
     while (drop_side_effect(self, item)) {
         forget(item, side_effect_freed, self);

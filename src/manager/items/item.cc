@@ -10,6 +10,7 @@
 
 #include "kernel/memory/new_record.hh"
 #include "kernel/objects/class.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/items/help_text.hh"
 #include "manager/items/item_colors.hh"
 #include "manager/items/layout.hh"

@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <list>
 
-#include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
+#include "kernel/system/error.hh"
 #include "manager/layers/clipping.hh"
 #include "manager/standard.hh"
 #include "zolpa/math.h"

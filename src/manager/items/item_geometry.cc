@@ -4,7 +4,7 @@
 #include <cstring>
 #include <vector>
 
-#include "kernel/objects/class.hh"
+#include "kernel/objects/upcast.hh"
 #include "manager/items/members.hh"
 #include "zolpa/manager/manager.h"
 
@@ -109,7 +109,7 @@ int g_item_get_background_color_index(const ITEM *item)
 INSTANCE *g_get_creator(ITEM *item)
 {
     LAYER *layer = layer_around(item);
-    return layer ? reinterpret_cast<INSTANCE *>(layer->creator) : nullptr;
+    return layer ? as_instance(layer->creator) : nullptr;
 }
 
 void g_hide_layer(ITEM *item)

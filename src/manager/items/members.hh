@@ -5,7 +5,7 @@
 // The member at hand may leave the group on the way.
 #pragma once
 
-#include "kernel/objects/class.hh"
+#include "kernel/objects/upcast.hh"
 #include "manager/items/chain.hh"
 #include "zolpa/manager/item.h"
 
@@ -14,22 +14,8 @@ namespace zl
 
 // Whatever stands in a panel has a record that begins like an item's. Panels, layers and the larger
 // widgets are groups, too.
-template <class Record> ITEM *as_item(Record *widget)
-{
-    return reinterpret_cast<ITEM *>(widget);
-}
-template <class Record> ITEM *as_item(const Self<Record> &self)
-{
-    return as_item(static_cast<Record *>(self));
-}
-template <class Record> GROUP *as_group(Record *widget)
-{
-    return reinterpret_cast<GROUP *>(widget);
-}
-template <class Record> GROUP *as_group(const Self<Record> &self)
-{
-    return as_group(static_cast<Record *>(self));
-}
+ZL_UPCAST(as_item, ITEM, user_level);
+ZL_UPCAST(as_group, GROUP, bg_color_index);
 
 inline auto members(const GROUP *group)
 {

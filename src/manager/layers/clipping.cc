@@ -3,7 +3,6 @@
 
 #include <utility>
 
-#include "kernel/objects/class.hh"
 #include "manager/control/pixel_grid.hh"
 #include "manager/items/members.hh"
 #include "manager/standard.hh"

@@ -1,6 +1,7 @@
 // The layers that belong to an interactive item: the windows that it opened.
 #include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/items/chain.hh"
 #include "manager/layers/owned_layers.hh"
 #include "manager/standard.hh"

@@ -3,6 +3,7 @@
 // the frame, layer_refresh.cc how it is drawn.
 #include "kernel/memory/new_record.hh"
 #include "kernel/objects/class.hh"
+#include "kernel/objects/held.hh"
 #include "kernel/resources/rcdev.hh"
 #include "manager/items/members.hh"
 #include "manager/layers/layer_parts.hh"

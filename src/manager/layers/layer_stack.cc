@@ -6,9 +6,9 @@
 
 #include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/dialogs/wait_states.hh"
 #include "manager/items/members.hh"
-#include "manager/standard.hh"
 
 using namespace zl;
 

@@ -3,6 +3,7 @@
 // keeps its place in front of the others.
 #include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/held.hh"
 #include "manager/layers/layer_parts.hh"
 #include "manager/layers/layer_stack.hh"
 #include "manager/standard.hh"

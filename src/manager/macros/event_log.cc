@@ -4,7 +4,6 @@
 #include <cstring>
 #include <unistd.h>
 
-#include "kernel/objects/class.hh"
 #include "kernel/system/text.hh"
 #include "manager/macros/recorded_events.hh"
 

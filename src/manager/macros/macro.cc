@@ -4,8 +4,10 @@
 #include <cstdio>
 #include <thread>
 
-#include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
+#include "kernel/system/error.hh"
 #include "manager/macros/hotkeys.hh"
 #include "manager/macros/recorded_events.hh"
 #include "manager/main_loop/graphic_redraw.hh"

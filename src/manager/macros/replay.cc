@@ -8,7 +8,6 @@
 #include <thread>
 #include <utility>
 
-#include "kernel/objects/class.hh"
 #include "manager/macros/recorded_events.hh"
 #include "manager/main_loop/main_loop.hh"
 #include "zolpa/manager/hotkeys.h"

@@ -1,5 +1,5 @@
 // The lights that a graphic device starts with: some from everywhere, and one from the viewer.
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 #include "zolpa/manager/manager.h"
 
 namespace

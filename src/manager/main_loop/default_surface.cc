@@ -1,7 +1,7 @@
 // The material and the points that a graphic device starts with.
 #include "manager/main_loop/default_surface.hh"
 
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 #include "zolpa/manager/manager.h"
 
 int g_ctl_init_surf(void)

@@ -8,10 +8,11 @@
 
 #include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/held.hh"
 #include "manager/items/members.hh"
 #include "manager/layers/clipping.hh"
 #include "manager/layers/layer_stack.hh"
-#include "manager/standard.hh"
+#include "zolpa/manager/manager.h"
 
 using namespace zl;
 
@@ -181,7 +182,7 @@ std::vector<ITEM *> doomed;
 
 void doomed_freed(INSTANCE *item, void *)
 {
-    std::erase(doomed, as_item(item));
+    std::erase(doomed, reinterpret_cast<ITEM *>(item));
 }
 
 } // namespace

@@ -12,6 +12,7 @@
 #include "kernel/containers/list.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/sending.hh"
 #include "kernel/system/text.hh"
 #include "manager/main_loop/panels.hh"
 #include "manager/standard.hh"
@@ -30,7 +31,6 @@ namespace
 struct DisplayObject {
     INSTANCE *object;
     char *method;
-    int on;
 };
 
 // ---- one frame
@@ -265,7 +265,7 @@ extern "C" void *manager_add_display_object(INSTANCE *object, const char *method
     if (!object || !method) return self.fail("manager_add_display_object: NULL argument");
     if (!self->display_objects)
         self->display_objects = send(G_List, "new-instance", "display-object-list");
-    auto *entry = new DisplayObject{object, new_text(method), 1};
+    auto *entry = new DisplayObject{object, new_text(method)};
     g_list_add_tail(self->display_objects, entry);
     when_freed(object, display_object_freed, static_cast<MANAGER *>(self));
     return self.done();

@@ -9,7 +9,6 @@
 #include "manager/dialogs/wait_states.hh"
 #include "manager/macros/recorded_events.hh"
 #include "manager/main_loop/graphic_redraw.hh"
-#include "manager/standard.hh"
 #include "zolpa/manager/hotkeys.h"
 #include "zolpa/widgets/button.h"
 #include "zolpa/widgets/input.h"

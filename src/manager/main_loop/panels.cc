@@ -13,8 +13,9 @@
 
 #include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/sending.hh"
+#include "kernel/objects/upcast.hh"
 #include "manager/main_loop/main_loop.hh"
-#include "manager/standard.hh"
 
 using namespace zl;
 
@@ -28,7 +29,7 @@ void item_freed(INSTANCE *item, void *data)
 {
     auto *panel = static_cast<HANDLE_NODE *>(data);
     for (int i = 0; i < panel->count; i++)
-        if (reinterpret_cast<INSTANCE *>(panel->items[i]) == item) panel->items[i] = nullptr;
+        if (as_instance(panel->items[i]) == item) panel->items[i] = nullptr;
 }
 
 // The chain ends with an empty panel without a key.

@@ -5,7 +5,7 @@
 #include <cstring>
 #include <numbers>
 
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 #include "math/linear/vec3.hh"
 #include "zolpa/math/vectors.h"
 

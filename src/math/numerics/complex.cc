@@ -4,7 +4,7 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 #include "math/numerics/complex_trap.hh"
 
 const COMPLEX g_CZERO = {0, 0};

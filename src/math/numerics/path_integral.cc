@@ -5,7 +5,7 @@
 #include <cstdio>
 #include <utility>
 
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 #include "zolpa/math/complex.h"
 
 COMPLEX_INTEGRATOR INTEGRATE = integrate;

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <cstdio>
 
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 #include "zolpa/math/minimise.h"
 
 int debug_powell;

@@ -1,7 +1,6 @@
 // Controls that the page "surf" and the layer for a scene's material both have.
 #include "menus/appearance/material_controls.hh"
 
-#include "kernel/objects/class.hh"
 #include "manager/standard.hh"
 
 void zl::add_material_file_buttons(GROUP *group, void *target, const char *load, const char *save,

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/held.hh"
 #include "kernel/objects/refer.hh"
 #include "manager/items/members.hh"
 #include "manager/standard.hh"

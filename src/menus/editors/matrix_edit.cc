@@ -9,8 +9,10 @@
 #include "devices/common/device_state.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
+#include "kernel/objects/upcast.hh"
 #include "manager/items/members.hh"
-#include "manager/standard.hh"
 #include "widgets/composite.hh"
 #include "zolpa/scene/scene.h"
 #include "zolpa/widgets.h"
@@ -200,7 +202,7 @@ template <class Do> void for_all_pages(const MATRIX_EDIT *editor, Do action)
     for (ITEM *member : members(as_group(editor->selector))) {
         INSTANCE *page = reinterpret_cast<INTERACTIVE *>(member)->target;
         if (member != as_item(editor->reset_button) && g_has_superclass(page, Group))
-            action(as_group(page));
+            action(reinterpret_cast<GROUP *>(page));
     }
 }
 
@@ -400,7 +402,7 @@ extern "C" void *matrix_edit_set_reset_button(INSTANCE *target, const char *meth
     ZL_RECEIVER(MATRIX_EDIT);
     BUTTON *button = self->reset_button;
     if (!button) return self.done(nullptr);
-    send(button, "set-instance", target ? target : reinterpret_cast<INSTANCE *>(button));
+    send(button, "set-instance", target ? target : as_instance(button));
     send(button, "set-method", method);
     return self.done();
 }

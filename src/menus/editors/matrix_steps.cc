@@ -6,8 +6,10 @@
 #include <utility>
 
 #include "kernel/objects/class.hh"
-#include "manager/standard.hh"
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
 #include "math/linear/vec3.hh"
+#include "zolpa/devices/graphicdev.h"
 #include "zolpa/math/matrices.h"
 #include "zolpa/menus/matrix_edit.h"
 

@@ -6,6 +6,8 @@
 
 #include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/items/members.hh"
 #include "manager/standard.hh"
 #include "math/linear/vec3.hh"

@@ -8,6 +8,7 @@
 #include "devices/common/device_state.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/held.hh"
 #include "manager/standard.hh"
 #include "math/linear/vec3.hh"
 #include "zolpa/kernel/tree_object.h"

@@ -3,7 +3,6 @@
 
 #include <functional>
 
-#include "kernel/objects/class.hh"
 #include "zolpa/kernel/xdr.h"
 #include "zolpa/menus/pages.h"
 

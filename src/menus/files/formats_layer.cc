@@ -6,6 +6,7 @@
 
 #include "devices/common/device_state.hh"
 #include "kernel/containers/list.hh"
+#include "kernel/objects/sending.hh"
 #include "menus/pages/pages.hh"
 #include "zolpa/kernel/import_export.h"
 

@@ -2,9 +2,12 @@
 #include "zolpa/kernel/import_export.h"
 
 #include "kernel/objects/entered.hh"
+#include "kernel/objects/held.hh"
 #include "kernel/objects/refer.hh"
+#include "kernel/objects/sending.hh"
+#include "kernel/objects/upcast.hh"
 #include "manager/items/members.hh"
-#include "manager/standard.hh"
+#include "zolpa/manager/manager.h"
 #include "zolpa/scene/scene.h"
 #include "zolpa/widgets/file_list.h"
 
@@ -36,7 +39,7 @@ INSTANCE *find_target(INSTANCE *object, const char *method)
     if (!entered || !g_has_superclass(object, Scene)) return nullptr;
     const auto *scene = reinterpret_cast<const SCENE *>(object);
     INSTANCE *found = find_target(scene->object, method);
-    return found ? found : find_target(reinterpret_cast<INSTANCE *>(scene->next_scene), method);
+    return found ? found : find_target(as_instance(scene->next_scene), method);
 }
 
 void run(IMPORT_EXPORT *format, INSTANCE *object, const char *method)

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "kernel/memory/new_record.hh"
+#include "kernel/objects/sending.hh"
 #include "kernel/system/text.hh"
 #include "menus/pages/pages.hh"
 #include "zolpa/scene/time_series.h"

@@ -4,6 +4,8 @@
 #include <cstdio>
 #include <thread>
 
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
 #include "kernel/system/text.hh"
 #include "manager/main_loop/panels.hh"
 #include "menus/pages/pages.hh"

@@ -6,7 +6,9 @@
 #include "devices/postscript/ps.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/held.hh"
 #include "kernel/system/text.hh"
+#include "manager/items/members.hh"
 #include "manager/main_loop/graphic_redraw.hh"
 #include "manager/standard.hh"
 #include "widgets/composite.hh"
@@ -38,7 +40,7 @@ void device_freed(INSTANCE *dev, void *data)
 {
     auto *layer = static_cast<LAYER *>(data);
     forget(layer, layer_freed, dev);
-    unbind_members(reinterpret_cast<GROUP *>(layer));
+    unbind_members(as_group(layer));
     if (layer->manager) send(layer, "remove");
 }
 
@@ -408,7 +410,7 @@ extern "C" void *graphicps_fl_filename(FILELIST *list)
         send(list, "mark-side-effect");
         if (the_layer) send(the_layer, "update");
     }
-    g_hide_layer(reinterpret_cast<ITEM *>(list));
+    g_hide_layer(as_item(list));
     return self.done();
 }
 ZL_METHOD(GraphicPs, "fl-filename", graphicps_fl_filename, 0);

@@ -4,6 +4,8 @@
 
 #include "kernel/objects/class_tree.hh"
 #include "kernel/objects/refer.hh"
+#include "kernel/objects/sending.hh"
+#include "kernel/objects/upcast.hh"
 #include "menus/pages/pages.hh"
 #include "zolpa/scene/time_object.h"
 #include "zolpa/scene/time_series.h"
@@ -17,14 +19,9 @@ INSTANCE *mark_instance; // holds a reference
 ITEM *mark_button;
 
 // NULL for anything else.
-SCENE *as_scene(void *object)
+SCENE *scene_or_null(void *object)
 {
     return g_has_superclass(object, Scene) ? static_cast<SCENE *>(object) : nullptr;
-}
-
-INSTANCE *as_instance(SCENE *scene)
-{
-    return reinterpret_cast<INSTANCE *>(scene);
 }
 
 } // namespace
@@ -113,7 +110,7 @@ ZL_METHOD(Scene, "mark-object-send", scene_mark_object_send, 0);
 extern "C" void *time_object_mark_object_send()
 {
     ZL_RECEIVER(TIME_OBJECT);
-    set_mark(reinterpret_cast<INSTANCE *>(self->object));
+    set_mark(as_instance(self->object));
     return self.done();
 }
 ZL_METHOD(Time_Object, "mark-object-send", time_object_mark_object_send, 0);
@@ -148,13 +145,13 @@ SCENE *new_scene_around(INSTANCE *object, const std::string &name)
 // itself, as a copy, unless both have a next one.
 SCENE *new_piece(const SCENE *current, const CopyKind &kind)
 {
-    const SCENE *marked = as_scene(mark_instance);
+    const SCENE *marked = scene_or_null(mark_instance);
     const bool wraps = !marked || (marked != current && marked->next_scene && current->next_scene);
     const bool has_other_holders = mark_instance->refcount > 0;
     const std::string name = copy_name(kind.prefix, mark_instance->name);
     if (wraps && (kind.links || !has_other_holders)) return new_scene_around(mark_instance, name);
     INSTANCE *copy = send_stored(mark_instance, kind.message);
-    if (!copy || !wraps) return as_scene(copy);
+    if (!copy || !wraps) return scene_or_null(copy);
     SCENE *wrapper = new_scene_around(copy, name);
     send(copy, "delete");
     return wrapper;
@@ -174,7 +171,7 @@ void *copy_marked(Self<INSTANCE> &self, const CopyKind &kind)
 {
     if (!self) return self.refuse();
     if (!standard_manager) return self.fail("copy_marked: no mgr");
-    SCENE *current = as_scene(current_object());
+    SCENE *current = scene_or_null(current_object());
     if (const char *reason = why_no_copy(current, kind)) {
         g_infobox(kind.message, reason);
         return self.done(nullptr);
@@ -224,7 +221,7 @@ struct Slot {
 
 Slot slot_of(const INSTANCE_NODE *top)
 {
-    SCENE *parent = top->next ? as_scene(top->next->object) : nullptr;
+    SCENE *parent = top->next ? scene_or_null(top->next->object) : nullptr;
     if (!parent) return {};
     const bool is_next = as_instance(parent->next_scene) == top->object;
     const bool is_object = parent->object == top->object;
@@ -256,7 +253,7 @@ void *delete_current(Self<INSTANCE> &self, const char *title, bool keeps_next)
         g_infobox(title, "Can't delete this object");
         return self.done(nullptr);
     }
-    SCENE *scene = as_scene(*slot.pointer);
+    SCENE *scene = scene_or_null(*slot.pointer);
     SCENE *next = scene && keeps_next ? std::exchange(scene->next_scene, nullptr) : nullptr;
     replace_current(manager, slot, as_instance(next));
     if (next) send(next, "delete"); // the reference of the deleted scene

@@ -5,8 +5,8 @@
 #include "kernel/files/object_file.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/objects/refer.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/navigation.hh"
-#include "manager/standard.hh"
 #include "zolpa/mesh/adaptors.h"
 
 using namespace zl;

@@ -2,10 +2,10 @@
 #include "mesh/adaptors/cubes.hh"
 
 #include "kernel/objects/class.hh"
-#include "manager/standard.hh"
 #include "math/linear/vec3.hh"
 #include "mesh/adaptors/keep_with.hh"
 #include "mesh/functions/selector.hh"
+#include "zolpa/manager/manager.h"
 #include "zolpa/widgets.h"
 
 using namespace zl;

@@ -4,8 +4,8 @@
 
 #include "kernel/objects/class.hh"
 #include "kernel/objects/refer.hh"
+#include "kernel/objects/sending.hh"
 #include "kernel/system/text.hh"
-#include "manager/standard.hh"
 #include "math/linear/vec3.hh"
 #include "mesh/adaptors/keep_with.hh"
 #include "zolpa/mesh/adaptors.h"

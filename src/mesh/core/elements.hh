@@ -5,6 +5,7 @@
 #include <type_traits>
 #include <utility>
 
+#include "kernel/objects/upcast.hh"
 #include "zolpa/mesh/lens.h"
 
 namespace zl
@@ -48,10 +49,7 @@ template <class Record> MeshOf<Record> *as_mesh(Record *mesh)
     return reinterpret_cast<MeshOf<Record> *>(mesh);
 }
 
-template <class Record> GENMESH *as_genmesh(Record *mesh)
-{
-    return reinterpret_cast<GENMESH *>(mesh);
-}
+ZL_UPCAST(as_genmesh, GENMESH, user_data);
 
 // Room for the local coordinates of any element.
 using LocalCoord = double[MESH3D_MAX_VERTEX];

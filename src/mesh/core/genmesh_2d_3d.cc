@@ -44,7 +44,7 @@ template <class Mesh> void *xdr(XDR *xdrs)
     if (max_level < 0 || level < 0) return self.fail("genmesh_xdr: damaged levels");
     self->max_level = max_level;
     self->level_of_interest = std::min(level, max_level);
-    functions_changed(as_genmesh<Mesh>(self)); // the coordinate functions depend on the world
+    functions_changed(as_genmesh(self)); // the coordinate functions depend on the world
     return self.done();
 }
 

@@ -129,7 +129,7 @@ template <class Mesh> void *calc_lenstimators(LENS *lens)
     if (!(lens->estimates = double_alloc(count))) return self.done(nullptr);
     std::fill_n(lens->estimates, count, 0.0);
     lens->number_of_estimates = count;
-    watch(lens->estimated_mesh, as_genmesh<Mesh>(self));
+    watch(lens->estimated_mesh, as_genmesh(self));
 
     const auto estimate = [&](auto *element) {
         if (!lens_for(lens, element)) return false;

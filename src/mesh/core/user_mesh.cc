@@ -5,9 +5,10 @@
 #include "kernel/memory/new_record.hh"
 #include "kernel/objects/addon.hh"
 #include "kernel/objects/info.hh"
-#include "manager/standard.hh"
+#include "kernel/objects/sending.hh"
 #include "mesh/core/genmesh.hh"
 #include "mesh/functions/selector.hh"
+#include "zolpa/manager/manager.h"
 
 using namespace zl;
 

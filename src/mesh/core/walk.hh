@@ -3,9 +3,8 @@
 //
 //     for_each_leaf(mesh, FILL_COORD, [&](auto *element) { ... });
 //
-//     traverse_projected<MESH_POINTS>(mesh, context, hm2_coord_lens_projection,
-//     hm2_test_if_proceed,
-//                                     [&](HELEMENT2D *element, MESH_POINTS &shown) { ... });
+//     auto action = [&](HELEMENT2D *element, MESH_POINTS &shown) { ... };
+//     traverse_projected<MESH_POINTS>(mesh, context, projection, test, action);
 //
 // An action that returns a bool ends the walk with false. All records are given back in any case,
 // and the walk answers whether it ran to its end. Once a test has answered MESH_INTERRUPTED, the

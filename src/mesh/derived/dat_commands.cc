@@ -2,7 +2,7 @@
 #include <cmath>
 #include <utility>
 
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 #include "kernel/system/text.hh"
 #include "mesh/derived/dat.hh"
 #include "mesh/functions/evaluator.hh"

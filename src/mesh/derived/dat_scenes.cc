@@ -2,6 +2,7 @@
 // second one in front of its source, which gives the first its mesh at every time.
 #include "kernel/objects/class.hh"
 #include "kernel/objects/refer.hh"
+#include "kernel/objects/upcast.hh"
 #include "kernel/system/text.hh"
 #include "manager/standard.hh"
 #include "mesh/derived/dat.hh"
@@ -30,7 +31,7 @@ DAT *wrap(INSTANCE *&place)
 {
     DAT *dat = dat_generate(place);
     if (!dat) return complain("DAT setup successless", "0");
-    refer(place, reinterpret_cast<INSTANCE *>(dat));
+    refer(place, as_instance(dat));
     send(dat, "delete");
     return dat;
 }
@@ -93,7 +94,7 @@ extern "C" void *timescene_expand_to_dat_send()
     DAT *source = send(Dat, "new-instance", format("C:%.10s", dat->name).c_str());
     source->type = source->basis_type = dat->type;
     source->basis_object = reinterpret_cast<GENMESH *>(self->dynamic);
-    self->dynamic = reinterpret_cast<INSTANCE *>(source);
+    self->dynamic = as_instance(source);
     open(dat);
     return self.done();
 }

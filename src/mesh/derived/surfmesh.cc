@@ -12,6 +12,7 @@
 #include "kernel/files/object_file.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/upcast.hh"
 #include "scene/tree/scene.hh"
 
 using namespace zl;
@@ -312,7 +313,7 @@ extern "C" void *scene_fix_surfmesh_send()
     if (!fixed) return self.done(nullptr);
     send(surface, "mollify-send");
     watch(current, nullptr);
-    fixed->object = reinterpret_cast<INSTANCE *>(surface);
+    fixed->object = as_instance(surface);
     send(fixed, "set-method", "display");
     tell_tree_changed();
     return self.done();

@@ -5,6 +5,7 @@
 #include "kernel/files/object_file.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
+#include "manager/items/members.hh"
 #include "mesh/derived/surfmesh.hh"
 #include "widgets/composite.hh"
 #include "zolpa/manager/manager.h"
@@ -112,7 +113,7 @@ void surfmesh::remove_clip_planes(SURFMESH *surface)
 {
     while (SURFMESH_POSTPROC *plane = surface->post_processing) {
         surface->post_processing = plane->next;
-        if (plane->layer) unbind_members(reinterpret_cast<GROUP *>(plane->layer));
+        if (plane->layer) unbind_members(as_group(plane->layer));
         close_layer(plane->layer);
         delete plane;
     }

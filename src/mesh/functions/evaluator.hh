@@ -2,8 +2,7 @@
 //
 //     GENMESH_FDATA *chosen = slot_function(mesh, "scalar", "vector", "default");
 //     Evaluator function(chosen);
-//     for_each_leaf(mesh, FILL_COORD, [&](auto *element) { function.scalar_at_vertex(element, 0);
-//     });
+//     for_each_leaf(mesh, FILL_COORD, [&](auto *e) { function.scalar_at_vertex(e, 0); });
 #pragma once
 
 #include <cmath>

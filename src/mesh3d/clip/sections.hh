@@ -4,8 +4,7 @@
 //     Sections sections;
 //     ...
 //     sections.for_each(element->descr, element->vertex, distance, [&](Section section) {
-//         for (const Crossing &corner : section) use(corner.point(element->vertex),
-//         corner.of(heat));
+//         for (const Crossing &corner : section) draw(corner.point(element->vertex));
 //     });
 #pragma once
 

@@ -1,6 +1,7 @@
 // Spades: a curtain that stands on a polyline in the clip plane, and shows the function where it
 // cuts through the mesh. Each segment carries a panel, and each point a post.
 #include "kernel/objects/held.hh"
+#include "kernel/objects/upcast.hh"
 #include "manager/standard.hh"
 #include "mesh/core/descent.hh"
 #include "mesh3d/clip/colored_section.hh"
@@ -101,9 +102,9 @@ public:
     {
         return walk_sections(
             frame, by_nothing,
-            [&](HELEMENT3D *element, int depth) { return sp_test_if_proceed(element, depth); },
+            [&](HELEMENT3D *element, int depth) { return next_step(element, depth); },
             [&](HELEMENT3D *element, int depth, const MESH_COLORED_VALUES &shown) {
-                for (size_t j : met[depth + 1]) sp_action(element, shown, j);
+                for (size_t j : met[depth + 1]) draw_cut(element, shown, j);
             });
     }
 
@@ -119,7 +120,8 @@ private:
         return behind && in_front && after_start && before_end;
     }
 
-    int sp_test_if_proceed(HELEMENT3D *element, int depth)
+    // Notes which panels the element meets, and skips it when there are none.
+    int next_step(HELEMENT3D *element, int depth)
     {
         if (user_breaks(frame.dev)) return MESH_INTERRUPTED;
         std::vector<size_t> &own = met[depth + 1];
@@ -131,7 +133,7 @@ private:
         return within_set(frame.context.dat_set, element, descends ? MESH_DESCEND : MESH_ACT);
     }
 
-    void sp_action(HELEMENT3D *element, const MESH_COLORED_VALUES &shown, size_t j)
+    void draw_cut(HELEMENT3D *element, const MESH_COLORED_VALUES &shown, size_t j)
     {
         Panel &panel = curtain.panels[j];
         double distance[MESH3D_MAX_VERTEX], position[MESH3D_MAX_VERTEX];
@@ -198,7 +200,7 @@ bool draw_posts(Frame &frame)
 
 void show_picked(GENMESH3D *mesh, GRAPHICDEVICE *dev, const std::vector<Vec3> &polyline)
 {
-    auto *object = reinterpret_cast<INSTANCE *>(mesh);
+    auto *object = as_instance(mesh);
     g_disp_instance_on_stddev(object, "clip-isoline-disp", 1, 0, standard_manager);
     {
         // The line lies in the section, and would be lost in it.

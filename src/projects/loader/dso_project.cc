@@ -1,5 +1,6 @@
 // The project "dso": a panel with which the user loads, unloads, replaces and runs modules.
 #include "kernel/system/text.hh"
+#include "manager/items/members.hh"
 #include "projects/loader/modules.hh"
 #include "projects/project.hh"
 #include "zolpa/widgets/file_list.h"
@@ -13,7 +14,7 @@ namespace
 void *act_on_choice(int (*action)(const char *path), const char *expression)
 {
     ZL_RECEIVER(XLIST);
-    g_hide_layer(reinterpret_cast<ITEM *>(static_cast<XLIST *>(self)));
+    g_hide_layer(as_item(self));
     if (!self->result || action(std::string(self->result).c_str())) return self.done();
     g_errorbox("", __FILE__, __LINE__, expression);
     return self.done(nullptr);

@@ -4,7 +4,7 @@
 
 #include "kernel/containers/list.hh"
 #include "kernel/objects/free_hook.hh"
-#include "manager/standard.hh"
+#include "kernel/objects/sending.hh"
 #include "projects/loader/modules.hh"
 #include "projects/registry/entries.hh"
 

@@ -3,7 +3,6 @@
 #include <link.h>
 #undef EV_NONE // ELF has a name that our events have, too
 
-#include "kernel/objects/class.hh"
 #include "projects/loader/modules.hh"
 
 using namespace zl;

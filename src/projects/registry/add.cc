@@ -5,7 +5,9 @@
 #include <set>
 
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/sending.hh"
 #include "kernel/system/text.hh"
+#include "manager/items/members.hh"
 #include "manager/navigation.hh"
 #include "manager/standard.hh"
 #include "projects/registry/entries.hh"
@@ -164,7 +166,7 @@ void serve_list(XLIST *list, bool adds)
             g_infobox(list->result, "Unknown project.");
     }
     send(list, "remove-list");
-    g_hide_layer(reinterpret_cast<ITEM *>(list));
+    g_hide_layer(as_item(list));
 }
 
 } // namespace

@@ -6,8 +6,8 @@
 
 #include "kernel/containers/list.hh"
 #include "kernel/memory/new_record.hh"
+#include "kernel/objects/sending.hh"
 #include "kernel/objects/startup.hh"
-#include "manager/standard.hh"
 #include "projects/registry/entries.hh"
 
 using namespace zl;

@@ -395,7 +395,7 @@ extern "C" void *project_add_item(ITEM *item)
 }
 ZL_METHOD(Project, "add-item", project_add_item, 0);
 
-/// Answers the item that was made from a BUTTON_DESCR or RULER_DESCR row, or NULL.
+/// Returns the item that was made from a BUTTON_DESCR or RULER_DESCR row, or NULL.
 extern "C" void *project_get_item_for_descr(const void *row)
 {
     ZL_RECEIVER(PROJECT);

@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "kernel/containers/list.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/standard.hh"
 #include "projects/registry/entries.hh"
 #include "zolpa/kernel/addon.h"

@@ -6,6 +6,7 @@
 #include "kernel/memory/new_record.hh"
 #include "kernel/objects/free_hook.hh"
 #include "manager/items/help_text.hh"
+#include "manager/items/members.hh"
 #include "manager/standard.hh"
 #include "projects/project.hh"
 #include "zolpa/widgets.h"
@@ -224,7 +225,7 @@ extern "C" void *help_scan_button_cause_action(const CTL_EVENT *event)
         ITEM *item = nullptr;
         if (event->layer) item = send(event->layer, "get-item", event->x, event->y);
         const ITEM *helper = item;
-        while (helper && !helper->help_text) helper = reinterpret_cast<ITEM *>(helper->group);
+        while (helper && !helper->help_text) helper = as_item(helper->group);
         send(self, "set-color-index", helper ? RED_COLOR : BACKGROUND_COLOR);
         if (item && (event->state & EV_BUTTON3)) send(item, "show-help-text");
     }

@@ -2,7 +2,6 @@
 // settings.
 #include "devices/common/device_state.hh"
 #include "kernel/objects/free_hook.hh"
-#include "manager/standard.hh"
 #include "projects/project.hh"
 #include "projects/tools/device_classes.hh"
 #include "zolpa/widgets/choices.h"

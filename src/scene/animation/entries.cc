@@ -4,7 +4,6 @@
 #include <cstring>
 #include <limits>
 
-#include "kernel/objects/class.hh"
 #include "kernel/system/text.hh"
 #include "zolpa/scene/task_files.h"
 

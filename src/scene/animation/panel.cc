@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/sending.hh"
 #include "kernel/system/text.hh"
 #include "projects/new_object.hh"
 #include "scene/animation/time_object.hh"

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "kernel/objects/info.hh"
+#include "kernel/objects/sending.hh"
 #include "projects/project.hh"
 #include "scene/tree/scene.hh"
 #include "triang/storage/storage.hh"

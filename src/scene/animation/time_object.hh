@@ -4,12 +4,14 @@
 #include <string>
 #include <vector>
 
-#include "kernel/objects/class.hh"
+#include "kernel/objects/upcast.hh"
 #include "manager/standard.hh"
 #include "zolpa/scene/task_files.h"
 
 namespace zl::animation
 {
+
+ZL_UPCAST(as_animation, TIME_OBJECT, tree);
 
 struct Task {
     int bit;

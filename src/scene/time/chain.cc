@@ -4,7 +4,7 @@
 #include <utility>
 #include <vector>
 
-#include "manager/standard.hh"
+#include "kernel/objects/sending.hh"
 #include "scene/tree/scene.hh"
 #include "zolpa/math.h"
 #include "zolpa/scene/time_series.h"

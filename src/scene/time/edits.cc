@@ -4,6 +4,7 @@
 #include <cstring>
 #include <string_view>
 
+#include "kernel/objects/sending.hh"
 #include "manager/standard.hh"
 #include "zolpa/triang/triang.h"
 

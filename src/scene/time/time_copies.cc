@@ -1,7 +1,8 @@
 // Copies of time series: soft ones share the objects, hard ones have their own. Both begin with the
 // receiver, and lead back to their first step when the series does.
-#include "manager/standard.hh"
+#include "kernel/objects/sending.hh"
 #include "scene/time/time_step.hh"
+#include "zolpa/manager/manager.h"
 
 using namespace zl;
 using namespace zl::time;
@@ -18,8 +19,7 @@ void copy_content(const TIMESTEP *from, TIMESTEP *to)
 // A step without content, named as a copy.
 TIMESTEP *new_copy(TIMESTEP *step)
 {
-    g_class_cast_descriptor = {Root, reinterpret_cast<INSTANCE *>(step)};
-    return send(&g_class_cast_descriptor, "softcopy", nullptr);
+    return send_as(Root, step, "softcopy", nullptr);
 }
 
 bool is_cycle(const TIMESTEP *start, const TIMESTEP *last)

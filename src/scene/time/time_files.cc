@@ -7,6 +7,7 @@
 
 #include "kernel/files/object_file.hh"
 #include "kernel/objects/held.hh"
+#include "kernel/objects/upcast.hh"
 #include "kernel/system/stack.hh"
 #include "scene/time/time_step.hh"
 #include "zolpa/kernel/textdev.h"
@@ -46,7 +47,7 @@ public:
         if (--depth) return;
         for (TIMESTEP *step : std::exchange(steps, {})) {
             step->refcount -= most_links;
-            give_back_reference(reinterpret_cast<INSTANCE *>(step));
+            give_back_reference(as_instance(step));
         }
     }
     StepReader(const StepReader &) = delete;

@@ -4,7 +4,7 @@
 #include <cstdio>
 #include <unordered_set>
 
-#include "manager/standard.hh"
+#include "kernel/objects/sending.hh"
 #include "scene/time/time_step.hh"
 #include "triang/algorithms/loans.hh"
 

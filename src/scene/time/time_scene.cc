@@ -9,9 +9,12 @@
 
 #include "kernel/objects/class.hh"
 #include "kernel/objects/info.hh"
+#include "kernel/objects/sending.hh"
+#include "kernel/objects/upcast.hh"
 #include "kernel/system/text.hh"
 #include "manager/standard.hh"
 #include "scene/time/edits.hh"
+#include "scene/time/time_step.hh"
 #include "triang/algorithms/loans.hh"
 #include "zolpa/kernel/xdr.h"
 #include "zolpa/scene/time_series.h"
@@ -23,11 +26,6 @@ ZL_CLASS(TimeScene, Scene, TIMESCENE);
 
 namespace
 {
-
-SCENE *as_scene(TIMESCENE *scene)
-{
-    return reinterpret_cast<SCENE *>(scene);
-}
 
 // A source that has nothing for the time leaves the scene at the time of the object that it has.
 void fetch(TIMESCENE *scene)

@@ -9,7 +9,6 @@
 
 #include <utility>
 
-#include "kernel/objects/class.hh"
 #include "scene/tree/scene.hh"
 #include "zolpa/scene/time_series.h"
 

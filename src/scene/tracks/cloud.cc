@@ -7,12 +7,12 @@
 #include "kernel/objects/class.hh"
 #include "kernel/objects/info.hh"
 #include "kernel/objects/refer.hh"
-#include "manager/standard.hh"
 #include "scene/tracks/cloud.hh"
 #include "scene/tracks/polyline.hh"
 #include "scene/tree/scene.hh"
 #include "triang/storage/storage.hh"
 #include "widgets/display_panel.hh"
+#include "zolpa/manager/manager.h"
 #include "zolpa/scene/scene.h"
 
 using namespace zl;

@@ -6,7 +6,7 @@
 
 #include "kernel/objects/class.hh"
 #include "kernel/objects/refer.hh"
-#include "manager/standard.hh"
+#include "kernel/objects/upcast.hh"
 #include "scene/tracks/polyline.hh"
 #include "scene/tree/scene.hh"
 #include "widgets/display_panel.hh"
@@ -127,7 +127,7 @@ extern "C" void *scene_animate_send()
     if (!self->object) return self.done(nullptr);
     TIMESCENE *animated = send(TimeScene, "new-instance", "animate");
     if (!animated) return self.done(nullptr);
-    animated->dynamic = std::exchange(self->object, reinterpret_cast<INSTANCE *>(animated));
+    animated->dynamic = std::exchange(self->object, as_instance(animated));
     tell_tree_changed();
     return self.done(animated);
 }

@@ -9,8 +9,9 @@
 #include "kernel/objects/class_tree.hh"
 #include "kernel/objects/info.hh"
 #include "kernel/objects/method_table.hh"
+#include "kernel/objects/sending.hh"
+#include "kernel/objects/upcast.hh"
 #include "kernel/system/text.hh"
-#include "manager/standard.hh"
 #include "zolpa/math.h"
 
 using namespace zl;
@@ -57,7 +58,7 @@ ZL_METHOD(Scene, "free", scene_free, 0);
 extern "C" void *scene_set_next(SCENE *scene)
 {
     ZL_RECEIVER(SCENE);
-    if (!is_scene(reinterpret_cast<INSTANCE *>(scene)))
+    if (!is_scene(as_instance(scene)))
         return self.fail("scene_set_next: can only set a Scene as next_scene");
     refer(self->next_scene, scene);
     return self.done();

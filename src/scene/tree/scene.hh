@@ -5,11 +5,14 @@
 
 #include "kernel/objects/entered.hh"
 #include "kernel/objects/refer.hh"
+#include "kernel/objects/upcast.hh"
 #include "zolpa/kernel/xdr.h"
 #include "zolpa/scene/scene.h"
 
 namespace zl
 {
+
+ZL_UPCAST(as_scene, SCENE, suprop);
 
 // A scene on a walk through the display tree, which keeps it alive, and does not enter it a second
 // time:

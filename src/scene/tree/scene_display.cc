@@ -6,7 +6,7 @@
 
 #include "devices/common/device_state.hh"
 #include "kernel/objects/class.hh"
-#include "manager/standard.hh"
+#include "kernel/objects/sending.hh"
 #include "scene/tree/scene.hh"
 #include "zolpa/math.h"
 

@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "kernel/files/binary_record.hh"
-#include "manager/standard.hh"
+#include "kernel/objects/sending.hh"
 #include "scene/tree/scene.hh"
 #include "zolpa/math/matrices.h"
 #include "zolpa/scene/time_series.h"
@@ -180,7 +180,7 @@ extern "C" void *timescene_write()
     Self<TIMESCENE> self(on_instance);
     if (!self) return self.fail("write: ...");
     TEXTDEVICE *file = send(TextDevice, "get-stddev");
-    Visit visit(reinterpret_cast<SCENE *>(static_cast<TIMESCENE *>(self)));
+    Visit visit(as_scene(self));
     if (!file || !visit) return self.done(nullptr);
     if (!self->dynamic && self->object) return self.done(send(self, "^write"));
     if (!self->dynamic)

@@ -4,8 +4,11 @@
 #include <unordered_set>
 #include <utility>
 
+#include "kernel/objects/class.hh"
 #include "kernel/objects/class_tree.hh"
+#include "kernel/objects/upcast.hh"
 #include "scene/time/edits.hh"
+#include "scene/tree/scene.hh"
 #include "zolpa/math.h"
 
 using namespace zl;
@@ -41,7 +44,7 @@ extern "C" void *scene_expand()
     SCENE *outer = self;
     SCENE *inner = send(outer->isa, "new-instance", outer->name);
     if (!inner) return self.done(nullptr);
-    inner->object = std::exchange(outer->object, reinterpret_cast<INSTANCE *>(inner));
+    inner->object = std::exchange(outer->object, as_instance(inner));
     inner->matrix_flag = std::exchange(outer->matrix_flag, G_MATRIX_MODEL);
     std::swap(inner->matrix, outer->matrix);
     std::swap(inner->method, outer->method);

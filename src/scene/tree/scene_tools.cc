@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "devices/common/device_state.hh"
+#include "kernel/objects/held.hh"
 #include "manager/standard.hh"
 #include "math/linear/mirror.hh"
 #include "projects/project.hh"

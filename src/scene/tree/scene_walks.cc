@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kernel/objects/class.hh"
+#include "kernel/objects/upcast.hh"
 #include "manager/standard.hh"
 #include "math/linear/box.hh"
 #include "scene/tree/scene.hh"
@@ -48,7 +49,7 @@ extern "C" void *scene_follow(INSTANCE **links, char *marks)
         marks[right] = 'd';
     }
     if (self->next_scene) {
-        links[down] = reinterpret_cast<INSTANCE *>(self->next_scene);
+        links[down] = as_instance(self->next_scene);
         marks[down] = 'n';
     }
     return self.done();

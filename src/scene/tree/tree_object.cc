@@ -6,6 +6,7 @@
 #include <cfloat>
 
 #include "kernel/objects/class.hh"
+#include "kernel/objects/sending.hh"
 #include "kernel/system/text.hh"
 #include "manager/standard.hh"
 

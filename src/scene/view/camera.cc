@@ -7,8 +7,8 @@
 
 #include "devices/common/device_state.hh"
 #include "kernel/objects/class.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/main_loop/main_loop.hh"
-#include "manager/standard.hh"
 #include "math/linear/vec3.hh"
 #include "widgets/display_panel.hh"
 #include "zolpa/widgets/button.h"

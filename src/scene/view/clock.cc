@@ -200,7 +200,7 @@ extern "C" void *clock_is_time_dependent()
 }
 ZL_METHOD(Clock, "is-time-dependent", clock_is_time_dependent, 0);
 
-/// Answers the address of the clock's time, for a ruler.
+/// Returns the address of the clock's time, for a ruler.
 extern "C" void *clock_get_time_var()
 {
     Self<CLOCK> self(on_instance);

@@ -163,7 +163,7 @@ ITEM *patch_group(COORDSYS *system)
 
 } // namespace
 
-/// Answers the layer with all settings. It is made at the first call, and belongs to the object.
+/// Returns the layer with all settings. It is made at the first call, and belongs to the object.
 extern "C" void *coordsys_create_config()
 {
     ZL_RECEIVER(COORDSYS);

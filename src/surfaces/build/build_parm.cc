@@ -334,6 +334,6 @@ int g_build_parm_get_data(FILE *input, SURFACE_BUILD *surface, const char *name,
         if (cost * std::max(surface->num_of_frames, 1) > double(G_MAX_DOMAIN_POINTS))
             return complain("too many points", format("part %d", i));
     }
-    connect_rulers(reinterpret_cast<TIME_OBJECT *>(surface));
+    connect_rulers(as_animation(surface));
     return 1;
 }

@@ -1,6 +1,7 @@
 // The project "build" and its class Surface_Build: surfaces from corners and boundary curves, their
 // life and their parameter lines. The builders of grids are in geom2d/build/grids.cc.
 #include "devices/common/device_state.hh"
+#include "scene/tree/scene.hh"
 #include "surfaces/build/build.hh"
 
 using namespace zl;
@@ -48,7 +49,7 @@ extern "C" void *surface_build_list_alloc()
         CHAIN *link = new_family({"build", "build", "build", true}, self->num_of_frames, room(i),
                                  parm->parts[i].num_of_vertices);
         if (!link) return self.fail("surface_build_list_alloc: can't alloc memory");
-        last->next_scene = reinterpret_cast<SCENE *>(link);
+        last->next_scene = as_scene(link);
         last = link;
     }
     if (self->isa == Surface_Build) send(self, "set-task", self->task);
@@ -108,7 +109,7 @@ extern "C" void *surface_build_read_data(const char *directory)
         return format("surface_build_read_data: %s: %s\n", err_in_inp, what);
     };
     parametric::TaskHead file;
-    if (!file.read(reinterpret_cast<TIME_OBJECT *>(surface), directory, "bd",
+    if (!file.read(as_animation(surface), directory, "bd",
                    {"surface_build-read-data: can't open inputfile\n",
                     "surface_build-read-data: error in inputfile: unknown task\n",
                     mistake("unknown frame no."), mistake("error in time_parm")}))

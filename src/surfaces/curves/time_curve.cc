@@ -18,11 +18,6 @@ namespace
 
 constexpr std::array formulas = {&TIME_CURVE::x_fun, &TIME_CURVE::y_fun, &TIME_CURVE::z_fun};
 
-TIME_OBJECT *as_animation(TIME_CURVE *curve)
-{
-    return reinterpret_cast<TIME_OBJECT *>(curve);
-}
-
 void drop_formulas(TIME_CURVE *curve)
 {
     for (auto formula : formulas) refer(curve->*formula, nullptr);

@@ -9,15 +9,8 @@
 namespace zl::parametric
 {
 
-// Any subclass of Explicit, seen as that or as a Surface.
-template <class Record> EXPLICIT *as_explicit(Record *surface)
-{
-    return reinterpret_cast<EXPLICIT *>(surface);
-}
-template <class Record> SURFACE *as_surface(Record *surface)
-{
-    return reinterpret_cast<SURFACE *>(surface);
-}
+ZL_UPCAST(as_explicit, EXPLICIT, z_fun);
+using surface::as_surface;
 
 // One direction of a part. Its lines lie at the multiples of `step`.
 struct Axis {

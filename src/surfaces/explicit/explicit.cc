@@ -109,7 +109,7 @@ extern "C" void *explicit_set_task(int task)
     if (!(task & self->allowed_tasks)) return self.done(nullptr);
     if (send(self, "^set-task", task)) return self.done();
     if (task != G_TASK_EXPLICIT && task != G_TASK_DOMAIN) return self.done(nullptr);
-    surface::set_model(as_surface<EXPLICIT>(self), task,
+    surface::set_model(as_surface(self), task,
                        task == G_TASK_DOMAIN ? self->domain : self->geometry);
     return self.done();
 }

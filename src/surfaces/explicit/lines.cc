@@ -3,6 +3,7 @@
 
 #include "devices/common/device_state.hh"
 #include "geom2d/build/grids.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/items/members.hh"
 #include "scene/tree/scene.hh"
 #include "surfaces/explicit/explicit.hh"

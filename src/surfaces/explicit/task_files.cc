@@ -45,10 +45,10 @@ bool TaskFile::read_head()
 
 bool TaskFile::read_domain()
 {
-    if (!g_domain_parm_get_data(stream(), as_explicit(surface), surface->name, directory,
-                                surface->time))
+    auto *owner = reinterpret_cast<EXPLICIT *>(surface); // no other surface's file has a domain
+    if (!g_domain_parm_get_data(stream(), owner, surface->name, directory, surface->time))
         return error(mistake("error in domain_parm").c_str());
-    as_explicit(surface)->compute_arg = nullptr;
+    owner->compute_arg = nullptr;
     send(surface, "set-compute-arg");
     return true;
 }
@@ -61,7 +61,7 @@ bool TaskFile::read_formulas()
         printf("%s_data: may be too many double parms for variables\n", extension);
     else
         for (int i = 0; i < parameters; i++) variables += {' ', char('a' + i)};
-    EXPLICIT *owner = as_explicit(surface);
+    auto *owner = reinterpret_cast<EXPLICIT *>(surface);
     char coordinate = 'x';
     for (T_FUN **formula : {&owner->x_fun, &owner->y_fun, &owner->z_fun}) {
         refer(*formula, nullptr);
@@ -101,7 +101,7 @@ ZL_METHOD(Surface, "read-data", surface_read_data, changes);
 extern "C" void *explicit_read_data(const char *directory)
 {
     ZL_RECEIVER(EXPLICIT);
-    SURFACE *surface = as_surface<EXPLICIT>(self);
+    SURFACE *surface = as_surface(self);
     TaskFile file(surface, directory, "explicit", "ex");
     if (!file.read_head() || !file.read_domain() || !file.read_formulas())
         return self.done(nullptr);

@@ -136,7 +136,7 @@ extern "C" void *dedevez_gausscurv_disp()
         if (!std::exchange(are_chosen, true)) choose_values(self, times, frame, fraction);
         grid->dimension_of_value = grid->polynomial_order = 1;
         grid->f = get_gausscurv;
-        SceneSettings settings(reinterpret_cast<const SCENE *>(link));
+        SceneSettings settings(as_scene(link));
         send(grid, "isoline-disp");
     }
     return self.done();

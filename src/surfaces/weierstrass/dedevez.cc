@@ -106,7 +106,7 @@ extern "C" void *dedevez_close_send()
         printf("dedevez_close_send: applying merge first\n");
         send(self, "merge-send");
     }
-    close_family(as_surface<DEDEVEZ>(self), self->newton);
+    close_family(as_surface(self), self->newton);
     return self.done();
 }
 ZL_METHOD(Dedevez, "close-send", dedevez_close_send, changes);
@@ -138,7 +138,7 @@ extern "C" void *dedevez_set_task(int task)
     if (!(task & self->allowed_tasks)) return self.done(nullptr);
     if (send(self, "^set-task", task)) return self.done();
     if (task != G_TASK_NEWTON) return self.done(nullptr);
-    set_model(as_surface<DEDEVEZ>(self), task, self->newton);
+    set_model(as_surface(self), task, self->newton);
     return self.done();
 }
 ZL_METHOD(Dedevez, "set-task", dedevez_set_task, changes);
@@ -147,7 +147,7 @@ ZL_METHOD(Dedevez, "set-task", dedevez_set_task, changes);
 extern "C" void *dedevez_newton_disp()
 {
     ZL_RECEIVER(DEDEVEZ);
-    display_family(as_surface<DEDEVEZ>(self), self->newton);
+    display_family(as_surface(self), self->newton);
     return self.done_if(self->newton);
 }
 ZL_METHOD(Dedevez, "newton-disp", dedevez_newton_disp, METHOD_UPDATES);
@@ -191,7 +191,7 @@ void connect_rulers(const DEDEVEZ *surface)
 extern "C" void *dedevez_read_data(const char *directory)
 {
     ZL_RECEIVER(DEDEVEZ);
-    TaskFile file(as_surface<DEDEVEZ>(self), directory, "dedevez", "am");
+    TaskFile file(as_surface(self), directory, "dedevez", "am");
     if (!file.read_head() || !file.read_domain() ||
         !(self->task == G_TASK_EXPLICIT ? file.read_formulas() : read_kind(file.stream(), self)))
         return self.done(nullptr);

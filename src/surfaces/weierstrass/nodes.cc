@@ -118,7 +118,7 @@ extern "C" void *dedevez_compute_explicit(WEIER_NODE *node)
     if (!has_point(present_grid<DEDEVEZ>(self, self->geometry), 0))
         error("dedevez_compute_explicit: please use Explicit instead of Dedevez for explicit "
               "surfaces");
-    parametric::Formulas formulas(as_explicit<DEDEVEZ>(self));
+    parametric::Formulas formulas(as_explicit(self));
     if (!formulas) return self.fail("dedevez_compute_send: no functions for tskExplicit");
     GEOM2D *grid = append_point(self, self->geometry, formulas(node->z.re, node->z.im), node);
     if (grid) grid->flag &= ~GEOM2D_NORMALS_VALID;

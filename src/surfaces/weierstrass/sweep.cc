@@ -60,7 +60,7 @@ extern "C" void *dedevez_assign_cons_send()
     ZL_RECEIVER(DEDEVEZ);
     if (!is_usable(self->domain_parm)) return self.done();
     const FanNumbering numbering(self->domain_parm);
-    assign_lines(as_explicit<DEDEVEZ>(self), numbering.points(), numbering);
+    assign_lines(as_explicit(self), numbering.points(), numbering);
     return self.done();
 }
 ZL_METHOD(Dedevez, "assign-cons-send", dedevez_assign_cons_send, changes);

@@ -61,7 +61,7 @@ extern "C" void *triang2d_get_bnd_box(double *x_min, double *x_max, double *y_mi
     std::vector<char> used(self->number_of_points);
     for (int e = 0; e < self->number_of_elements; e++)
         for (int corner : self->vertex[e]) used[corner] = 1;
-    widen(points_of<TRIANG2D>(self), x_min, x_max, y_min, y_max, z_min, z_max,
+    widen(points_of(self), x_min, x_max, y_min, y_max, z_min, z_max,
           [&](int i) { return used[i]; });
     return self.done();
 }

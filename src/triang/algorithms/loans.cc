@@ -7,6 +7,7 @@
 
 #include "kernel/objects/free_hook.hh"
 #include "kernel/objects/refer.hh"
+#include "kernel/objects/upcast.hh"
 #include "triang/storage/storage.hh"
 
 using namespace zl;
@@ -58,8 +59,8 @@ template <class Mesh> Loan &open_loan(Mesh *mesh, const Mesh *before, const Mesh
     loan.copy = copy_borrowed<Mesh>;
     loan.is_valid = has_valid_arrays<Mesh>;
     loan.arrays.clear(); // the old lenders may go now
-    refer(loan.before, reinterpret_cast<INSTANCE *>(const_cast<Mesh *>(before)));
-    refer(loan.after, reinterpret_cast<INSTANCE *>(const_cast<Mesh *>(after)));
+    refer(loan.before, as_instance(const_cast<Mesh *>(before)));
+    refer(loan.after, as_instance(const_cast<Mesh *>(after)));
     return loan;
 }
 

@@ -84,7 +84,7 @@ extern "C" void *triang2d_merge(const TRIANG2D *other)
         !send(self, "list-alloc", points + more_points, elements + more_elements))
         return self.fail(no_memory);
 
-    append_points(points_of<TRIANG2D>(self), points_of(other), 0, more_points);
+    append_points(points_of(self), points_of(other), 0, more_points);
     for (int e = 0; e < more_elements; e++)
         for (int k = 0; k < 3; k++) self->vertex[elements + e][k] = other->vertex[e][k] + points;
     // Half of the neighbours would be of no use.

@@ -184,7 +184,7 @@ extern "C" void *triang2d_reflect(const MATRIX44 m, int orientation)
     for (INT3 *array : {copy->vertex, copy->neighbour})
         for (int e = 0; turns && array && e < copy->number_of_elements; e++)
             std::swap(array[e][1], array[e][2]);
-    copy_image(points_of<TRIANG2D>(self), m, points_of(copy));
+    copy_image(points_of(self), m, points_of(copy));
     return self.done(copy);
 }
 ZL_METHOD(Triang2d, "reflect", triang2d_reflect, METHOD_UPDATES);

@@ -199,9 +199,9 @@ extern "C" void *triang2d_c_show()
 {
     ZL_RECEIVER(TRIANG2D);
     print_head("triang2d");
-    print_points(points_of<TRIANG2D>(self), self->z);
+    print_points(points_of(self), self->z);
     print_elements<TRIANG2D>(self, 5);
-    print_point_fields(points_of<TRIANG2D>(self));
+    print_point_fields(points_of(self));
     print_element_fields<TRIANG2D>(self);
     print_coordinate_fields(self->z);
     printf("mytr->vertex=c_show_vertex; mytr->neighbour=%s;\n",
@@ -215,10 +215,10 @@ extern "C" void *triang3d_c_show()
 {
     ZL_RECEIVER(TRIANG3D);
     print_head("triang3d");
-    print_points(points_of<TRIANG3D>(self), true);
+    print_points(points_of(self), true);
     print_elements<TRIANG3D>(self, 4);
     print_head("triang3d");
-    print_point_fields(points_of<TRIANG3D>(self));
+    print_point_fields(points_of(self));
     print_element_fields<TRIANG3D>(self);
     print_coordinate_fields(true);
     printf("mytr->vertex = c_show_vertex; mytr->neighbour = %s;\n",

@@ -4,6 +4,7 @@
 
 #include "devices/common/device_state.hh"
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/held.hh"
 #include "manager/standard.hh"
 #include "triang/build/boundary.hh"
 #include "triang/display/face.hh"

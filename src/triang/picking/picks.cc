@@ -1,6 +1,7 @@
 // What the user points at: the nearest point of a surface, the boundary of a solid, or a place in
 // any mesh.
 #include "devices/common/device_state.hh"
+#include "kernel/objects/upcast.hh"
 #include "triang/picking/pick_loop.hh"
 #include "triang/picking/point_choice.hh"
 #include "triang/topology/links.hh"
@@ -23,7 +24,7 @@ void *find_nearest(const char *method, VEC3 world, int *index, double x, double 
     const int nearest = nearest_on_screen(self, x, y, min_dist, world);
     if (nearest < 0) return self.done();
     if (index) *index = nearest;
-    if (found) *found = reinterpret_cast<INSTANCE *>(static_cast<TRIANG2D *>(self));
+    if (found) *found = as_instance(self);
     return self.done();
 }
 

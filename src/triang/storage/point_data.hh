@@ -9,7 +9,7 @@
 #include <initializer_list>
 #include <vector>
 
-#include "kernel/objects/class.hh"
+#include "zolpa/kernel/object.h"
 
 namespace zl::triang
 {

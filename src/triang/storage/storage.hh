@@ -7,6 +7,7 @@
 #include <cstring>
 
 #include "kernel/objects/class.hh"
+#include "kernel/objects/upcast.hh"
 #include "triang/algorithms/loans.hh"
 #include "zolpa/kernel/xdr.h"
 #include "zolpa/triang/triang.h"
@@ -72,14 +73,7 @@ bool code_array(XDR *xdrs, Value *&array, int number, int maximum, const char *t
 
 // ---- points
 
-template <class Triang> TRIANG1D *points_of(Triang *t)
-{
-    return reinterpret_cast<TRIANG1D *>(t);
-}
-template <class Triang> const TRIANG1D *points_of(const Triang *t)
-{
-    return reinterpret_cast<const TRIANG1D *>(t);
-}
+ZL_UPCAST(points_of, TRIANG1D, z);
 
 // Without points of its own a triangulation is not planar yet.
 template <class Triang> bool is_planar(const Triang *t)

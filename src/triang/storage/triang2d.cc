@@ -21,9 +21,9 @@ extern "C" void *triang2d_list_alloc(int points, int elements)
     forget_borrowed<TRIANG2D>(self);
     const bool unlinked = is_unlinked<TRIANG2D>(self);
     const char *complaint = "triang2d_alloc: no space for new vertex-field";
-    bool resized = resize_points(points_of<TRIANG2D>(self), points, planar,
-                                 "couldn't get new memory for %c-points") &&
-                   resize_elements<TRIANG2D>(self, elements, unlinked, complaint, complaint);
+    bool resized =
+        resize_points(points_of(self), points, planar, "couldn't get new memory for %c-points") &&
+        resize_elements<TRIANG2D>(self, elements, unlinked, complaint, complaint);
     return self.done_if(resized);
 }
 ZL_METHOD(Triang2d, "list-alloc", triang2d_list_alloc, changes);
@@ -33,7 +33,7 @@ extern "C" void *triang2d_list_free()
 {
     ZL_RECEIVER(TRIANG2D);
     forget_borrowed<TRIANG2D>(self);
-    free_points(points_of<TRIANG2D>(self));
+    free_points(points_of(self));
     free_elements<TRIANG2D>(self);
     return self.done();
 }
@@ -69,7 +69,7 @@ extern "C" void *triang2d_point_list_free()
 {
     ZL_RECEIVER(TRIANG2D);
     forget_borrowed<TRIANG2D>(self);
-    free_points(points_of<TRIANG2D>(self));
+    free_points(points_of(self));
     return self.done();
 }
 ZL_METHOD(Triang2d, "point-list-free", triang2d_point_list_free, changes);

@@ -26,11 +26,11 @@ extern "C" void *triang3d_list_alloc(int points, int elements)
         error("tr->max-nr-elements < tr->nr-elements, corrected");
         self->max_number_of_elements = self->number_of_elements;
     }
-    bool resized = resize_points(points_of<TRIANG3D>(self), points, false,
-                                 "couldn't get new memory for %c-points") &&
-                   resize_elements<TRIANG3D>(self, elements, unlinked,
-                                             "triang3d_alloc: no space for new vertex-field",
-                                             "triang3d-alloc:NoSpace for new NeighbourField");
+    bool resized =
+        resize_points(points_of(self), points, false, "couldn't get new memory for %c-points") &&
+        resize_elements<TRIANG3D>(self, elements, unlinked,
+                                  "triang3d_alloc: no space for new vertex-field",
+                                  "triang3d-alloc:NoSpace for new NeighbourField");
     return self.done_if(resized);
 }
 ZL_METHOD(Triang3d, "list-alloc", triang3d_list_alloc, changes);
@@ -40,7 +40,7 @@ extern "C" void *triang3d_list_free()
 {
     ZL_RECEIVER(TRIANG3D);
     forget_borrowed<TRIANG3D>(self);
-    free_points(points_of<TRIANG3D>(self));
+    free_points(points_of(self));
     free_elements<TRIANG3D>(self);
     return self.done();
 }

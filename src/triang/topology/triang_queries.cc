@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 #include "math/linear/diameter.hh"
 #include "triang/storage/triang_point.hh"
 #include "zolpa/math/numbers.h"

@@ -7,8 +7,8 @@
 
 #include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/items/members.hh"
-#include "manager/standard.hh"
 #include "zolpa/widgets/button.h"
 #include "zolpa/widgets/input.h"
 

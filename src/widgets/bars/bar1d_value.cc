@@ -8,7 +8,9 @@
 #include <cstdio>
 
 #include "kernel/objects/class.hh"
-#include "manager/standard.hh"
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
+#include "kernel/objects/upcast.hh"
 #include "widgets/bars/bar1d.hh"
 #include "zolpa/kernel/inode.h"
 
@@ -78,7 +80,7 @@ bool write(BAR1D *bar, double value)
 
 void tell(BAR1D *bar, const char *failure)
 {
-    auto *object = reinterpret_cast<INSTANCE *>(bar);
+    auto *object = as_instance(bar);
     if (object->inode) {
         if (!g_do_outdate_instance(object)) fputs(failure, stderr);
         if (!(object->inode->flags & (INODE_UP_TO_DATE | INODE_UPDATING)))

@@ -8,7 +8,9 @@
 #include <unistd.h>
 
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/held.hh"
 #include "kernel/objects/refer.hh"
+#include "kernel/objects/upcast.hh"
 #include "manager/items/members.hh"
 #include "manager/standard.hh"
 #include "widgets/bars/bar1d.hh"
@@ -33,10 +35,7 @@ namespace
 
 constexpr double no_argument = -1.3245e34;
 
-BAR1D *as_bar(FUNCTION_BAR1D *bar)
-{
-    return reinterpret_cast<BAR1D *>(bar);
-}
+ZL_UPCAST(as_bar, BAR1D, shown_value);
 
 bool add_e_button(FUNCTION_BAR1D *bar)
 {

@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/standard.hh"
 
 using namespace zl;

@@ -2,6 +2,7 @@
 // the whole is visible. The user drags the thumb, or clicks beside it to go on by its length.
 #include <algorithm>
 
+#include "kernel/objects/upcast.hh"
 #include "manager/standard.hh"
 #include "widgets/bars/pureruler.hh"
 
@@ -19,10 +20,7 @@ CTL_EVENT last_event;
 int jump_dir;       // -1 or 1 for a press beside the thumb
 double dist_to_bar; // from the start of the thumb to the pointer
 
-PURERULER *as_ruler(PURESCROLLBAR *bar)
-{
-    return reinterpret_cast<PURERULER *>(bar);
-}
+ZL_UPCAST(as_ruler, PURERULER, bar_color_index);
 
 // A bar that is higher than wide stands upright, with position 0 at its upper end.
 struct Track {

@@ -2,7 +2,7 @@
 // axis.
 #include <cmath>
 
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 #include "zolpa/widgets/bars.h"
 
 const RULERCONFIG DEFAULT_INT_RULERCONFIG = {-1, 200, 1e37, -1e37, 1, 0, 0};

@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/standard.hh"
 #include "widgets/buttons/press.hh"
 #include "widgets/face.hh"

@@ -1,6 +1,8 @@
 // The actions of buttons that open layers: panels and lists that appear below the button.
 #include <vector>
 
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/items/members.hh"
 #include "manager/standard.hh"
 #include "widgets/buttons/press.hh"
@@ -41,7 +43,7 @@ extern "C" void *button_pop_items_layer()
     Held held(self);
     send(self, "switch-state");
     if (g_has_superclass(self->target, Item)) {
-        LAYER *layer = layer_around(as_item(self->target));
+        LAYER *layer = layer_around(reinterpret_cast<ITEM *>(self->target));
         if (!layer) return self.done(nullptr);
         if (send(self, "layer-list-contains", layer))
             raise(layer, self->target);

@@ -3,7 +3,8 @@
 #include "zolpa/widgets/checkbox.h"
 
 #include "kernel/objects/free_hook.hh"
-#include "manager/standard.hh"
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
 #include "widgets/buttons/checkbox.hh"
 #include "widgets/buttons/press.hh"
 
@@ -22,7 +23,7 @@ int *bits_of(const CHECKBOX *box)
 // Clients of check boxes look at their variable, and get no arguments.
 void tell_target(CHECKBOX *box)
 {
-    INSTANCE *receiver = receiver_of(reinterpret_cast<BUTTON *>(box));
+    INSTANCE *receiver = receiver_of(as_button(box));
     if (receiver && names_method(box->method)) send_stored(receiver, box->method);
 }
 
@@ -169,7 +170,7 @@ extern "C" void *checkbox_default_draw()
     ZL_RECEIVER(CHECKBOX);
     Face face(as_item(self));
     if (!face) return self.done();
-    face.draw(bevel_of(reinterpret_cast<BUTTON *>(static_cast<CHECKBOX *>(self)), face));
+    face.draw(bevel_of(as_button(self), face));
     Face inner = face.inset(5);
     inner.print(self->label);
     bool has_flag = self->variable || bits_of(self), on = is_on(self);

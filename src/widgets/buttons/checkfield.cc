@@ -3,8 +3,8 @@
 #include <bit>
 
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/items/members.hh"
-#include "manager/standard.hh"
 #include "widgets/buttons/checkbox.hh"
 #include "widgets/face.hh"
 

@@ -6,7 +6,8 @@
 #include <algorithm>
 #include <cstring>
 
-#include "manager/standard.hh"
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
 #include "widgets/buttons/press.hh"
 #include "widgets/face.hh"
 
@@ -84,7 +85,7 @@ int g_cyclebutton_next_value(const CYCLE_BUTTON *button)
 
 bool zl::choose_label(CYCLE_BUTTON *button, int index)
 {
-    INSTANCE *receiver = receiver_of(reinterpret_cast<BUTTON *>(button));
+    INSTANCE *receiver = receiver_of(as_button(button));
     if (!receiver || !button->method) return false;
     Held held(button);
     const int before = button->selected, value = button->labels[index].value;

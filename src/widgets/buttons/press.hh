@@ -1,11 +1,14 @@
 // What the classes of buttons share: how they look, and what a completed click does.
 #pragma once
 
+#include "kernel/objects/upcast.hh"
 #include "widgets/face.hh"
 #include "zolpa/widgets/button.h"
 
 namespace zl
 {
+
+ZL_UPCAST(as_button, BUTTON, draw_method);
 
 // Where a button's method goes: to its target, or to the object on show when it has none. NULL when
 // there is neither.

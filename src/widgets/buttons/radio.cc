@@ -1,7 +1,7 @@
 // Radio, a group of buttons that exclude each other. The current one is inactive: it looks
 // different and can't be clicked again.
 #include "kernel/objects/free_hook.hh"
-#include "manager/standard.hh"
+#include "kernel/objects/held.hh"
 #include "widgets/face.hh"
 #include "zolpa/widgets/choices.h"
 

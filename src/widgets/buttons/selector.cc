@@ -4,8 +4,9 @@
 #include <vector>
 
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/items/members.hh"
-#include "manager/standard.hh"
 #include "widgets/face.hh"
 #include "zolpa/widgets/choices.h"
 
@@ -24,7 +25,7 @@ GROUP *page_of(const ITEM *item)
     const char *action = g_strip_method(button->action);
     bool chooses_page = action && strcmp(action, "selector-action") == 0;
     if (!chooses_page || !g_has_superclass(button->target, Group)) return nullptr;
-    return as_group(button->target);
+    return reinterpret_cast<GROUP *>(button->target);
 }
 
 std::vector<GROUP *> pages_of(SELECTOR *selector)

@@ -1,6 +1,6 @@
 // Step_Button, a button that repeats its action while it is held, such as the arrows of a ruler.
 #include "kernel/objects/class.hh"
-#include "manager/standard.hh"
+#include "kernel/objects/held.hh"
 #include "widgets/buttons/press.hh"
 
 using namespace zl;

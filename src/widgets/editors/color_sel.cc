@@ -6,8 +6,9 @@
 #include <string>
 #include <utility>
 
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/items/members.hh"
-#include "manager/standard.hh"
 #include "zolpa/math/vectors.h"
 #include "zolpa/widgets.h"
 
@@ -233,7 +234,7 @@ extern "C" void *color_sel_switch_color_model()
 }
 ZL_METHOD(Color_Sel, "switch-color-model", color_sel_switch_color_model, 0);
 
-/// Answers "RGB" or "HSV".
+/// Returns "RGB" or "HSV".
 extern "C" void *color_sel_get_color_model()
 {
     ZL_RECEIVER(COLOR_SEL);

@@ -8,9 +8,10 @@
 #include <unistd.h>
 
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/held.hh"
 #include "kernel/objects/refer.hh"
-#include "manager/standard.hh"
 #include "widgets/editors/spline_view.hh"
+#include "zolpa/manager/manager.h"
 #include "zolpa/widgets/lists.h"
 
 using namespace zl;
@@ -96,7 +97,7 @@ extern "C" void *puresplineeditor_free()
 }
 ZL_METHOD(PureSplineEditor, "free", puresplineeditor_free, 0);
 
-/// Answers an editor that all callers share, with the settings of puresplineeditor_std.se.
+/// Returns an editor that all callers share, with the settings of puresplineeditor_std.se.
 extern "C" void *puresplineeditor_get_std()
 {
     static Editor *shared;

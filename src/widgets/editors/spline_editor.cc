@@ -4,7 +4,7 @@
 #include <string_view>
 
 #include "kernel/objects/free_hook.hh"
-#include "manager/standard.hh"
+#include "kernel/objects/held.hh"
 #include "widgets/composite.hh"
 #include "widgets/editors/spline_view.hh"
 #include "zolpa/widgets.h"

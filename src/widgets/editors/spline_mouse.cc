@@ -4,6 +4,8 @@
 #include <optional>
 
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/standard.hh"
 #include "widgets/bars/pureruler.hh"
 #include "widgets/editors/spline_view.hh"

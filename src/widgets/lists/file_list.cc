@@ -10,10 +10,12 @@
 
 #include "kernel/memory/new_record.hh"
 #include "kernel/objects/class_tree.hh"
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/items/members.hh"
-#include "manager/standard.hh"
 #include "widgets/lists/file_paths.hh"
 #include "zolpa/kernel/packed_file.h"
+#include "zolpa/manager/manager.h"
 #include "zolpa/widgets/checkbox.h"
 #include "zolpa/widgets/input.h"
 

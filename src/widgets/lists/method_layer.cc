@@ -6,6 +6,7 @@
 #include <cstring>
 #include <string_view>
 
+#include "kernel/objects/held.hh"
 #include "manager/items/members.hh"
 #include "manager/standard.hh"
 #include "zolpa/widgets/button.h"

@@ -4,6 +4,8 @@
 #include <cstring>
 #include <string>
 
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/standard.hh"
 #include "widgets/face.hh"
 #include "widgets/lists/pure_list.hh"

@@ -4,8 +4,6 @@
 #include <algorithm>
 #include <cstring>
 
-#include "kernel/objects/class.hh"
-
 namespace
 {
 

@@ -6,8 +6,9 @@
 
 #include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/sending.hh"
+#include "kernel/objects/upcast.hh"
 #include "manager/items/members.hh"
-#include "manager/standard.hh"
 #include "widgets/lists/pure_list.hh"
 #include "zolpa/widgets/input.h"
 
@@ -238,7 +239,7 @@ extern "C" void *xlist_refill_list()
     XLIST *list = self;
     send(list, "remove-list");
     auto *opener = reinterpret_cast<const INTERACTIVE *>(g_get_creator(as_item(list)));
-    if (opener && opener->method && opener->target == reinterpret_cast<INSTANCE *>(list))
+    if (opener && opener->method && opener->target == as_instance(list))
         send_stored(list, opener->method, opener);
     else if (names_method(list->method))
         send_stored(list, list->method);

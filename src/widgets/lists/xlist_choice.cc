@@ -5,6 +5,8 @@
 #include <cstring>
 
 #include "kernel/objects/class.hh"
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/items/members.hh"
 #include "manager/standard.hh"
 #include "widgets/text/input.hh"

@@ -4,7 +4,9 @@
 
 #include "kernel/memory/optional_text.hh"
 #include "kernel/objects/free_hook.hh"
-#include "manager/standard.hh"
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
+#include "kernel/objects/upcast.hh"
 #include "widgets/multi/multi.hh"
 #include "zolpa/widgets/new_item.h"
 
@@ -37,10 +39,7 @@ HelpWindow help = {
     " Alt+Left : change mode",
     24};
 
-MULTIRULER *as_ruler(MULTIEDITOR *editor)
-{
-    return reinterpret_cast<MULTIRULER *>(editor);
-}
+ZL_UPCAST(as_ruler, MULTIRULER, config);
 
 // The name field renames the active variable. Without one it creates a variable, and is all that
 // can be used in its row.

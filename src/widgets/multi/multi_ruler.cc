@@ -5,8 +5,9 @@
 
 #include "kernel/memory/optional_text.hh"
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
 #include "kernel/system/text.hh"
-#include "manager/standard.hh"
 #include "widgets/multi/multi.hh"
 
 using namespace zl;

@@ -3,7 +3,6 @@
 
 #include "kernel/objects/free_hook.hh"
 #include "manager/items/members.hh"
-#include "manager/standard.hh"
 #include "widgets/composite.hh"
 #include "widgets/multi/multi.hh"
 #include "zolpa/widgets/choices.h"

@@ -2,6 +2,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
 #include "kernel/system/text.hh"
 #include "manager/standard.hh"
 #include "widgets/bars/pureruler.hh"

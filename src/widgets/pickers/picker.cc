@@ -1,7 +1,7 @@
 // What the plane and the sphere have in common.
 #include "widgets/pickers/picker.hh"
 
-#include "manager/standard.hh"
+#include "kernel/objects/sending.hh"
 
 void zl::bind_picker(void *record, void *x, void *y)
 {

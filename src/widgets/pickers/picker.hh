@@ -1,7 +1,7 @@
 // What the plane and the sphere have in common.
 #pragma once
 
-#include "kernel/objects/class.hh"
+#include "kernel/objects/upcast.hh"
 #include "zolpa/widgets/pickers.h"
 
 namespace zl
@@ -11,10 +11,7 @@ struct PICKER {
     PICKER_FIELDS
 };
 
-template <class Record> PICKER *as_picker(const Self<Record> &self)
-{
-    return reinterpret_cast<PICKER *>(static_cast<Record *>(self));
-}
+ZL_UPCAST(as_picker, PICKER, part);
 
 // Binds a new picker to its variables, with the plain evaluation.
 void bind_picker(void *picker, void *x, void *y);

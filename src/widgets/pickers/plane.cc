@@ -6,6 +6,8 @@
 #include <string>
 
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/standard.hh"
 #include "widgets/composite.hh"
 #include "widgets/face.hh"

@@ -7,6 +7,8 @@
 #include <numbers>
 
 #include "devices/common/device_state.hh"
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/standard.hh"
 #include "widgets/bars/pureruler.hh"
 #include "widgets/pickers/picker.hh"

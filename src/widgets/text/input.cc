@@ -6,8 +6,10 @@
 #include <algorithm>
 #include <cstring>
 
+#include "kernel/objects/sending.hh"
 #include "kernel/resources/rcdev.hh"
 #include "kernel/system/text.hh"
+#include "manager/standard.hh"
 #include "widgets/face.hh"
 #include "widgets/text/input_history.hh"
 

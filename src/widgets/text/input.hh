@@ -4,7 +4,6 @@
 #include <string>
 #include <string_view>
 
-#include "manager/standard.hh"
 #include "zolpa/widgets/input.h"
 
 namespace zl

@@ -9,7 +9,10 @@
 #include <tuple>
 
 #include "kernel/containers/list.hh"
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/layers/clipping.hh"
+#include "manager/standard.hh"
 #include "widgets/face.hh"
 #include "widgets/text/input.hh"
 #include "widgets/text/input_history.hh"

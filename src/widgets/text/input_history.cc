@@ -15,7 +15,6 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include "kernel/objects/class.hh"
 #include "kernel/system/text.hh"
 
 using namespace zl;

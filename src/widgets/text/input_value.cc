@@ -7,6 +7,7 @@
 #include <cstring>
 
 #include "kernel/objects/class.hh"
+#include "kernel/objects/sending.hh"
 #include "kernel/system/text.hh"
 #include "widgets/text/input.hh"
 

@@ -5,6 +5,8 @@
 #include <cstdio>
 
 #include "kernel/memory/new_record.hh"
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/items/members.hh"
 #include "manager/layers/clipping.hh"
 #include "manager/main_loop/main_loop.hh"
@@ -152,7 +154,7 @@ extern "C" void *prompt_cause_action(const CTL_EVENT *event)
     char line[257];
     bool typed = read_line(self, device, place, line);
     draw_again(self, place);
-    INSTANCE *receiver = receiver_of(reinterpret_cast<BUTTON *>(static_cast<PROMPT *>(self)));
+    INSTANCE *receiver = receiver_of(as_button(self));
     if (typed && receiver && self->method) send_stored(receiver, self->method, new_text(line));
     send(self, "set-refresh", 1);
     send(self, "mark-side-effect");

@@ -10,12 +10,9 @@
 using namespace zl;
 
 /// The base of the typed values: objects that hold one number, text, method name or vector, and
-/// know whether it has been set. "eval" takes it from a text and "inv-eval" prints it into a
-/// buffer; "read-mem" and "write-mem" copy it from and to a variable of the same type.
+/// know whether it has been set.
 ZL_CLASS(G_Scalar, Root, G_SCALAR);
-/// The base of G_Float, G_Double, G_Int, G_UInt, G_Long and G_ULong. They also answer
-/// "set-num-value" with a number and "get-num-value" with the address of one; G_Float takes and
-/// gives doubles.
+/// The base of G_Float, G_Double, G_Int, G_UInt, G_Long and G_ULong.
 ZL_CLASS(G_Number, G_Scalar, G_SCALAR);
 
 extern "C" void *g_scalar_free()
@@ -26,7 +23,7 @@ extern "C" void *g_scalar_free()
 }
 ZL_METHOD(G_Scalar, "free", g_scalar_free, 0);
 
-/// Answers NULL: only numbers, and their classes, answer themselves.
+/// Returns NULL: only numbers, and their classes, answer themselves.
 extern "C" void *g_scalar_is_num()
 {
     Self<G_SCALAR> self(on_both);
@@ -34,7 +31,7 @@ extern "C" void *g_scalar_is_num()
 }
 ZL_METHOD(G_Scalar, "is-num", g_scalar_is_num, 0);
 
-/// Answers the receiver, which may be a class.
+/// Returns the receiver, which may be a class.
 extern "C" void *g_number_is_num()
 {
     Self<G_SCALAR> self(on_both);
@@ -42,7 +39,7 @@ extern "C" void *g_number_is_num()
 }
 ZL_METHOD(G_Number, "is-num", g_number_is_num, 0);
 
-/// Answers NULL when there is no value.
+/// Returns NULL when there is no value.
 extern "C" void *g_scalar_is_set()
 {
     ZL_RECEIVER(G_SCALAR);

@@ -11,6 +11,7 @@
 
 #include "kernel/memory/new_record.hh"
 #include "kernel/objects/class.hh"
+#include "kernel/objects/upcast.hh"
 #include "kernel/system/text.hh"
 #include "zolpa/kernel/xdr.h"
 #include "zolpa/widgets/values.h"
@@ -62,7 +63,6 @@ template <class Number> struct Plain {
 };
 
 template <class Number> struct Real : Plain<Number> {
-    using Passed = double;
     static bool parse(const char *text, Number &value)
     {
         double number;
@@ -80,7 +80,6 @@ template <class Number> struct Real : Plain<Number> {
 };
 
 template <class Number> struct Whole : Plain<Number> {
-    using Passed = Number;
     static constexpr bool has_sign = std::is_signed_v<Number>;
 
     // A number that the type can't hold is none.
@@ -283,7 +282,7 @@ template <class Record, class Type> struct Methods {
         if (!g_xdr_version(xdrs, &version) || version != 1) return self.done(nullptr);
         const void *part = self;
         if (std::is_same_v<Type, MethodName>) {
-            g_class_cast_descriptor = {G_Scalar, reinterpret_cast<INSTANCE *>(&*self)};
+            g_class_cast_descriptor = {G_Scalar, as_instance(self)};
             part = &g_class_cast_descriptor;
         }
         return self.done_if(g_xdr_superclass(xdrs, part) && Type::code(xdrs, self->value));
@@ -294,9 +293,11 @@ template <class Record, class Type> struct Methods {
 
 // clang-format off
 #define CONVERSIONS(Class, prefix, Record, Type)                                                   \
+    /* Takes the value from a text, and returns NULL when that has none of its type. */            \
     extern "C" void *prefix##_eval(const char *text)                                               \
     { return Methods<Record, Type>::eval(__func__, text); }                                        \
     ZL_METHOD(Class, "eval", prefix##_eval, changes);                                              \
+    /* Prints the value into a buffer: see "set-print-format". NULL when there is no value. */     \
     extern "C" void *prefix##_inv_eval(char *buffer)                                               \
     { return Methods<Record, Type>::inv_eval(__func__, buffer); }                                  \
     ZL_METHOD(Class, "inv-eval", prefix##_inv_eval, METHOD_UPDATES);                               \
@@ -307,9 +308,11 @@ template <class Record, class Type> struct Methods {
 #define VALUE_CLASS(Class, Superclass, prefix, Record, Type)                                       \
     ZL_CLASS(Class, Superclass, Record);                                                           \
     CONVERSIONS(Class, prefix, Record, Type);                                                      \
+    /* Copies the value from a variable of its type. */                                            \
     extern "C" void *prefix##_read_mem(const void *place)                                          \
     { return Methods<Record, Type>::read_mem(__func__, place); }                                   \
     ZL_METHOD(Class, "read-mem", prefix##_read_mem, changes);                                      \
+    /* Copies the value to a variable of its type, or returns NULL when there is none. */          \
     extern "C" void *prefix##_write_mem(void *place)                                               \
     { return Methods<Record, Type>::write_mem(__func__, place); }                                  \
     ZL_METHOD(Class, "write-mem", prefix##_write_mem, METHOD_UPDATES);                             \
@@ -317,23 +320,33 @@ template <class Record, class Type> struct Methods {
     { return Methods<Record, Type>::softcopy(target); }                                            \
     ZL_METHOD(Class, "softcopy", prefix##_softcopy, METHOD_UPDATES)
 
-#define NUMBER_CLASS(Class, prefix, Record, Type)                                                  \
+#define NUMBER_CLASS(Class, prefix, Record, Passed, Type)                                          \
     VALUE_CLASS(Class, G_Number, prefix, Record, Type);                                            \
-    extern "C" void *prefix##_set_num_value(Type::Passed number)                                   \
+    /* Takes a number. */                                                                          \
+    extern "C" void *prefix##_set_num_value(Passed number)                                         \
     { return Methods<Record, Type>::set_number(__func__, number); }                                \
     ZL_METHOD(Class, "set-num-value", prefix##_set_num_value, changes);                            \
-    extern "C" void *prefix##_get_num_value(Type::Passed *place)                                   \
+    /* Stores the number at the place, or returns NULL when there is none. */                      \
+    extern "C" void *prefix##_get_num_value(Passed *place)                                         \
     { return Methods<Record, Type>::get_number(__func__, place); }                                 \
     ZL_METHOD(Class, "get-num-value", prefix##_get_num_value, METHOD_UPDATES)
 // clang-format on
 
-NUMBER_CLASS(G_Float, g_float, G_FLOAT, Real<float>);
-NUMBER_CLASS(G_Double, g_double, G_DOUBLE, Real<double>);
-NUMBER_CLASS(G_Int, g_int, G_INT, Whole<int>);
-NUMBER_CLASS(G_UInt, g_uint, G_UINT, Whole<unsigned int>);
-NUMBER_CLASS(G_Long, g_long, G_LONG, Whole<long>);
-NUMBER_CLASS(G_ULong, g_ulong, G_ULONG, Whole<unsigned long>);
+/// A float, which methods take and give as a double.
+NUMBER_CLASS(G_Float, g_float, G_FLOAT, double, Real<float>);
+/// A double.
+NUMBER_CLASS(G_Double, g_double, G_DOUBLE, double, Real<double>);
+/// An int.
+NUMBER_CLASS(G_Int, g_int, G_INT, int, Whole<int>);
+/// An unsigned int.
+NUMBER_CLASS(G_UInt, g_uint, G_UINT, unsigned int, Whole<unsigned int>);
+/// A long.
+NUMBER_CLASS(G_Long, g_long, G_LONG, long, Whole<long>);
+/// An unsigned long.
+NUMBER_CLASS(G_ULong, g_ulong, G_ULONG, unsigned long, Whole<unsigned long>);
+/// A VEC3.
 VALUE_CLASS(G_Vec3, G_Scalar, g_vec3, G_VEC3, Vector);
+/// A text, which the object keeps a copy of.
 VALUE_CLASS(G_String, G_Scalar, g_string, G_STRING, Text);
 
 /// The name of a method, which is kept as g_convert_method makes it.

@@ -2,6 +2,7 @@
 #include "devices/recording_device.hh"
 #include "geom2d/minimise/areas.hh"
 #include "geom2d/surface/films.hh"
+#include "kernel/objects/sending.hh"
 #include "math/linear/box.hh"
 #include "objects.hh"
 #include "printed.hh"

@@ -1,6 +1,7 @@
 // Surfaces over time: their states between frames, their families, copies and files.
 #include "devices/recording_device.hh"
 #include "geom2d/surface/films.hh"
+#include "kernel/objects/sending.hh"
 #include "objects.hh"
 #include "printed.hh"
 #include "scratch_directory.hh"

@@ -5,6 +5,7 @@
 #include "devices/recording_device.hh"
 #include "printed.hh"
 #include "widgets/widget_window.hh"
+#include "zolpa/manager/manager.h"
 #include "zolpa/scene/scene.h"
 
 using namespace zl;

@@ -1,5 +1,6 @@
 // The editor of a plane, and the plane in the picture.
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/desk.hh"
 #include "triang/geometry.hh"
 #include "zolpa/menus.h"

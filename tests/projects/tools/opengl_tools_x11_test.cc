@@ -8,6 +8,7 @@
 #include "printed.hh"
 #include "widgets/widget_window.hh"
 #include "zolpa/devices/texture.h"
+#include "zolpa/manager/manager.h"
 #include "zolpa/projects/project.h"
 
 using namespace zl;

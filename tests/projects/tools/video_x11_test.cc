@@ -9,7 +9,6 @@
 #include "devices/rendered.hh"
 #include "kernel/objects/class.hh"
 #include "manager/recording_control.hh"
-#include "manager/standard.hh"
 #include "math/linear/vec3.hh"
 #include "printed.hh"
 #include "scratch_directory.hh"

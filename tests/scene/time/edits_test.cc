@@ -1,5 +1,6 @@
 // What buttons change while a time series is shown is still there at other times.
 #include "devices/recording_device.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/standard.hh"
 #include "printed.hh"
 #include "scene/time/time_step.hh"

@@ -3,6 +3,7 @@
 #include "widgets/recorded_window.hh"
 
 #include "manager/items/members.hh"
+#include "zolpa/manager/manager.h"
 #include "zolpa/widgets.h"
 
 using namespace zl;
@@ -23,7 +24,7 @@ protected:
             send(button, "set-pref-size", 2.0, 1.0);
             send(panel, "add-inter", button);
             send(button->target, "set-name", name);
-            send(layer_around(as_item(button->target)), "set-label", "a list");
+            send(layer_around(reinterpret_cast<ITEM *>(button->target)), "set-label", "a list");
         }
         send(panel, "set-pref-pos", 0.0, 6.0);
         show(panel);

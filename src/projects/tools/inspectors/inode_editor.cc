@@ -5,6 +5,8 @@
 
 #include "kernel/inodes/inode.hh"
 #include "kernel/objects/class_tree.hh"
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/items/members.hh"
 #include "projects/tool_layer.hh"
 #include "widgets/composite.hh"

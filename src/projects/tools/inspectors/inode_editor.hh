@@ -5,7 +5,6 @@
 
 #include "kernel/objects/free_hook.hh"
 #include "kernel/system/text.hh"
-#include "manager/standard.hh"
 #include "projects/project.hh"
 #include "zolpa/projects/inode_editor.h"
 #include "zolpa/widgets.h"

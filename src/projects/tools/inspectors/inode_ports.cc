@@ -4,6 +4,7 @@
 
 #include "kernel/inodes/inode.hh"
 #include "kernel/memory/new_record.hh"
+#include "kernel/objects/held.hh"
 #include "manager/items/layout.hh"
 #include "projects/tools/inspectors/inode_editor.hh"
 

@@ -3,6 +3,9 @@
 
 #include "kernel/containers/list.hh"
 #include "kernel/objects/class_tree.hh"
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
+#include "manager/standard.hh"
 #include "projects/tools/inspectors/inode_editor.hh"
 #include "widgets/composite.hh"
 

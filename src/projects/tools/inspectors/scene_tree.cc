@@ -3,6 +3,8 @@
 #include <optional>
 
 #include "devices/common/device_state.hh"
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
 #include "kernel/system/text.hh"
 #include "manager/items/members.hh"
 #include "math/linear/vec3.hh"

@@ -7,7 +7,6 @@
 #include <cmath>
 #include <utility>
 
-#include "kernel/objects/class.hh"
 #include "manager/navigation.hh"
 
 using namespace zl;

@@ -4,8 +4,9 @@
 
 #include "kernel/objects/class_tree.hh"
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/items/members.hh"
-#include "manager/standard.hh"
 #include "projects/project.hh"
 #include "widgets/buttons/cycle_button.hh"
 #include "zolpa/scene.h"
@@ -87,7 +88,8 @@ void *forward_value(CLASS *isa, const void *event)
 void retarget_buttons(GROUP *group, const void *source, LAYER *copy)
 {
     for (ITEM *member : members(group)) {
-        if (g_has_superclass(member, Group)) retarget_buttons(as_group(member), source, copy);
+        if (g_has_superclass(member, Group))
+            retarget_buttons(reinterpret_cast<GROUP *>(member), source, copy);
         if (!g_has_superclass(member, Button)) continue;
         const auto *original =
             reinterpret_cast<BUTTON *>(reinterpret_cast<BUTTON *>(member)->target);

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/sending.hh"
 #include "kernel/system/text.hh"
 #include "manager/items/members.hh"
 #include "manager/standard.hh"

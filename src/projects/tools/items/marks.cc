@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/control/buffers.hh"
 #include "manager/items/members.hh"
 #include "manager/standard.hh"

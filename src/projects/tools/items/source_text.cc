@@ -329,6 +329,7 @@ void write_item(const ITEM *item, FILE *file)
     }                                                                                              \
     ZL_PROJECT_METHOD("item-edit", Class, "c-show", function, 0)
 
+/// Writes the lines of C source for what the class adds to the item: see "c-show-send".
 C_SHOW(Item, item_c_show, Lines<ITEM>{"Item", "%s", item_lines, nullptr});
 C_SHOW(Textmessage, textmessage_c_show, Lines<TEXTMESSAGE>{"Textmessage", "%s", text_lines});
 C_SHOW(StaticText, statictext_c_show, Lines<ITEM>{"StaticText", "%s, NULL"});

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "kernel/files/replace_file.hh"
-#include "kernel/objects/class.hh"
+#include "kernel/system/error.hh"
 #include "kernel/system/text.hh"
 #include "projects/tools/opengl/texture_editor.hh"
 

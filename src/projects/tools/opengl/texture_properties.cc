@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <string>
 
-#include "kernel/objects/class.hh"
 #include "kernel/system/text.hh"
 #include "projects/tools/opengl/texture_editor.hh"
 #include "zolpa/widgets.h"

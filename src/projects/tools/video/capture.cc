@@ -7,8 +7,8 @@
 #include <utility>
 
 #include "devices/common/device_state.hh"
-#include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
+#include "kernel/system/error.hh"
 #include "kernel/system/text.hh"
 #include "zolpa/widgets/vhdl.h"
 

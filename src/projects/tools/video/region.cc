@@ -5,7 +5,10 @@
 
 #include "devices/common/device_state.hh"
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/held.hh"
+#include "kernel/objects/sending.hh"
 #include "manager/dialogs/wait_states.hh"
+#include "manager/items/members.hh"
 #include "manager/main_loop/graphic_redraw.hh"
 #include "manager/standard.hh"
 #include "math/linear/vec3.hh"
@@ -239,7 +242,7 @@ extern "C" void *graphicdevice_select_region(double *xmin, double *ymin, double 
     send(manager, "set-display-method", s.display_method);
     g_strfree(s.display_method);
     if (s.has_saved_picture) send(self, "output-state", release, nullptr);
-    if (s.layer) unbind_members(reinterpret_cast<GROUP *>(s.layer));
+    if (s.layer) unbind_members(as_group(s.layer));
     watch(s.layer, nullptr);
     send(manager, "enable-menu");
     send(manager, "set-graphic-redraw", 1);
