@@ -79,12 +79,15 @@ CHAIN *surface::new_family(const FamilyLayout &layout, int frames, int points, i
     return family;
 }
 
+void surface::make_lines(const SURFACE *surface)
+{
+    if (send(surface, "find-method", "assign-cons-send")) send(surface, "assign-cons-send");
+}
+
 void surface::provide_lines(const SURFACE *surface)
 {
     const GEOM2D *grid = first_grid(surface->model);
-    if (grid && grid->flag & (GEOM2D_SHOW_HOR | GEOM2D_SHOW_VER) &&
-        send(surface, "find-method", "assign-cons-send"))
-        send(surface, "assign-cons-send");
+    if (grid && grid->flag & (GEOM2D_SHOW_HOR | GEOM2D_SHOW_VER)) make_lines(surface);
 }
 
 void surface::set_model(SURFACE *surface, int task, CHAIN *family)
@@ -192,6 +195,7 @@ void *copy_receiver(bool is_hard, SURFACE *target)
     ZL_RECEIVER(SURFACE);
     if (target == self) return self.done();
     if (target && !g_has_superclass(target, Surface)) return self.fail("cannot create new surface");
+    make_lines(self); // a copy may have nothing to make them of
     SURFACE *copy = is_hard ? send(self, "^hardcopy") : send(self, "^softcopy", target);
     if (!copy) return self.fail("cannot create new surface");
     copy->asso = self->asso;
@@ -468,6 +472,7 @@ ZL_METHOD(Surface, "get-bnd-curve", surface_get_bnd_curve, METHOD_UPDATES);
 extern "C" void *surface_xdr(XDR *xdrs)
 {
     ZL_RECEIVER(SURFACE);
+    if (xdrs->x_op == XDR_ENCODE) make_lines(self); // a file has nothing to make them of
     int version = 1;
     bool coded = g_xdr_version(xdrs, &version) && g_xdr_superclass(xdrs, self);
     for (CHAIN **family :

@@ -59,7 +59,9 @@ struct FamilyLayout {
 // points and boundary curves. NULL when there is no memory.
 CHAIN *new_family(const FamilyLayout &layout, int frames, int points, int curves);
 
-// If the model is to show parameter lines, and the surface's class knows any, makes them.
+// Makes the parameter lines of the model, if the surface's class knows any. The second one makes
+// those only that the model is to show.
+void make_lines(const SURFACE *surface);
 void provide_lines(const SURFACE *surface);
 
 // Makes a task the current one and a family, which may be NULL, the model. Tells the panels.

@@ -170,35 +170,6 @@ extern "C" void *surface_build_assign_cons_send()
 ZL_PROJECT_METHOD("build", Surface_Build, "assign-cons-send", surface_build_assign_cons_send,
                   changes);
 
-namespace
-{
-
-// Whether the lines of one direction begin with those of such a part.
-bool begins_like(const CHAIN *family, const Shape &shape, parametric::Axis across,
-                 parametric::Axis along)
-{
-    const std::vector<CONS *> lines = lines_of(family);
-    return int(lines.size()) == across.lines && lines.front()->number_of_points == along.points() &&
-           lines.back()->number_of_points == shape.line_length(along, across.points() - 1);
-}
-
-// A reflected copy does not know its part, but has the lines of that. Those of a merged surface
-// are drawn part after part.
-std::vector<Shape> parts_in(const GEOM2D *grid, const BUILD_PARM *parm)
-{
-    std::vector<Shape> all;
-    for (int i = 0; i < parm->num_of_parts; i++) {
-        const Shape shape = shape_of(parm->parts[i]);
-        if (begins_like(grid->hor, shape, shape.u, shape.v) &&
-            begins_like(grid->ver, shape, shape.v, shape.u))
-            return {shape};
-        all.push_back(shape);
-    }
-    return all;
-}
-
-} // namespace
-
 /// Displays the parameter lines. A device that fills patches gets one for each cell between them.
 extern "C" void *surface_build_lines_disp()
 {
@@ -213,12 +184,9 @@ extern "C" void *surface_build_lines_disp()
         send(self, "ver-disp");
         return self.done();
     }
-    for (const CHAIN *link : links_of(state)) {
-        GEOM2D *grid = as_geom2d(link->object);
-        if (!grid || !is_usable(self->build_parm) ||
-            !parametric::draw_cells(device, grid, parts_in(grid, self->build_parm)))
+    for (const CHAIN *link : links_of(state))
+        if (!parametric::draw_cells(device, as_geom2d(link->object)))
             return self.fail("surface_build_lines_disp: not enough lines\n");
-    }
     return self.done();
 }
 ZL_PROJECT_METHOD("build", Surface_Build, "lines-disp", surface_build_lines_disp, METHOD_UPDATES);

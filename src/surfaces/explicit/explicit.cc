@@ -66,23 +66,46 @@ extern "C" void *explicit_list_free()
 }
 ZL_METHOD(Explicit, "list-free", explicit_list_free, changes);
 
-/// Returns a copy with its own families and domain, but without formulas and without an argument
-/// map. The caller owns it.
-extern "C" void *explicit_hardcopy()
+// ---- copies
+
+namespace
+{
+
+void *copy_receiver(bool is_hard, EXPLICIT *target)
 {
     ZL_RECEIVER(EXPLICIT);
-    EXPLICIT *copy = send(self, "^hardcopy");
+    EXPLICIT *copy = is_hard ? send(self, "^hardcopy") : send(self, "^softcopy", target);
     if (!copy) return self.fail("explicit_hardcopy: can't create copy");
+    if (copy == self || !g_has_superclass(copy, Explicit)) return self.done(copy);
     DOMAIN_PARM *domain = send(self->domain_parm, "hardcopy");
     if (!domain) {
-        send(copy, "delete");
+        if (!target) send(copy, "delete");
         return self.fail("explicit_hardcopy: can't copy domain");
     }
     refer(copy->domain_parm, nullptr);
     copy->domain_parm = domain;
     return self.done(copy);
 }
+
+} // namespace
+
+/// Returns a copy with its own families and domain, but without formulas and without an argument
+/// map. The caller owns it.
+extern "C" void *explicit_hardcopy()
+{
+    return copy_receiver(true, nullptr);
+}
 ZL_METHOD(Explicit, "hardcopy", explicit_hardcopy, METHOD_UPDATES);
+
+/// Copies the surface into `target` as "softcopy" of Surface does, with a domain as that of
+/// "hardcopy".
+extern "C" void *explicit_softcopy(SURFACE *target)
+{
+    return copy_receiver(false, reinterpret_cast<EXPLICIT *>(target));
+}
+ZL_METHOD(Explicit, "softcopy", explicit_softcopy, METHOD_UPDATES);
+
+// ---- what is done to the domain, too
 
 /// Merges the reflected copies, and switches the rulers of the domain off, too.
 extern "C" void *explicit_merge_send()

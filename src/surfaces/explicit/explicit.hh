@@ -94,8 +94,9 @@ using Numbering = std::function<int(int part, int i, int j)>;
 // Gives a grid the parameter lines of its parts.
 void assign_lines(GEOM2D *grid, const std::vector<Shape> &parts, const Numbering &number);
 
-// Draws a patch for each cell between them. Answers false when the grid has not such lines.
-bool draw_cells(GRAPHICDEVICE *device, GEOM2D *grid, const std::vector<Shape> &parts);
+// Draws a patch for each cell between the lines that the grid has. Answers false when there are
+// none.
+bool draw_cells(GRAPHICDEVICE *device, GEOM2D *grid);
 
 // Makes the parameter lines of all grids of the model that have at least so many points.
 void assign_lines(EXPLICIT *surface, int points, const Numbering &number);

@@ -1,4 +1,5 @@
 // The parameter lines of surfaces over a domain: how they are made, drawn and printed.
+#include <optional>
 #include <span>
 
 #include "devices/common/device_state.hh"
@@ -28,13 +29,6 @@ CHAIN *g_chain_assure_len(CHAIN *chain, int n, CLASS *isa)
 
 namespace
 {
-
-std::vector<Shape> shapes_of(const DOMAIN_PARM *domain)
-{
-    std::vector<Shape> parts;
-    for (int part = 0; part < domain->num_parts; part++) parts.emplace_back(domain, part);
-    return parts;
-}
 
 // The horizontal lines are those of constant u.
 void assign_family(GEOM2D *grid, bool horizontal, const std::vector<Shape> &parts,
@@ -68,7 +62,9 @@ void parametric::assign_lines(GEOM2D *grid, const std::vector<Shape> &parts,
 
 void parametric::assign_lines(EXPLICIT *surface, int points, const Numbering &number)
 {
-    const std::vector<Shape> parts = shapes_of(surface->domain_parm);
+    std::vector<Shape> parts;
+    for (int part = 0; part < surface->domain_parm->num_parts; part++)
+        parts.emplace_back(surface->domain_parm, part);
     for (const CHAIN *link : links_of(surface->model))
         for (const TIMESTEP *step : steps_in(link))
             if (GEOM2D *grid = as_geom2d(step->pre_object);
@@ -100,17 +96,36 @@ namespace
 
 using Lines = std::span<CONS *const>;
 
-// Takes the lines of a part from the front of those of its family. None when they do not fit.
-Lines take_lines(Lines &family, const Shape &shape, Axis across, Axis along, GEOM2D *grid)
+// Whether the first lines are those of such a part: each one meets all of the other direction.
+bool begin_with(const Shape &shape, Lines hor, Lines ver, const GEOM2D *grid)
 {
-    if (int(family.size()) < across.lines) return {};
-    const Lines lines = family.first(across.lines);
-    family = family.subspan(across.lines);
-    for (int k = 0; k < across.lines; k++)
-        if (lines[k]->number_of_points < shape.line_length(along, k * across.step) ||
-            !lies_on(lines[k], mesh_of(grid)))
-            return {};
-    return lines;
+    auto fit = [&](Lines lines, Axis across, Axis along) {
+        int fitting = 0;
+        for (const CONS *line : lines.first(std::min<size_t>(lines.size(), across.lines)))
+            if (line->number_of_points == shape.line_length(along, fitting * across.step) &&
+                lies_on(line, mesh_of(grid)))
+                fitting++;
+        return fitting == across.lines;
+    };
+    if (!fit(hor, shape.u, shape.v) || !fit(ver, shape.v, shape.u)) return false;
+    for (int a = 0; a < shape.u.lines; a++)
+        for (int b = 0; b < shape.v.lines - (shape.is_triangle ? a : 0); b++)
+            if (hor[a]->vertex[b * shape.v.step] != ver[b]->vertex[a * shape.u.step]) return false;
+    return true;
+}
+
+// The part with which the lines begin. Copies and files have no domain, but they have its lines.
+std::optional<Shape> first_part(Lines hor, Lines ver, const GEOM2D *grid)
+{
+    if (hor.size() < 2 || ver.size() < 2) return {};
+    const int u_end = ver[0]->number_of_points - 1, v_end = hor[0]->number_of_points - 1;
+    const bool is_triangle = hor[1]->number_of_points < hor[0]->number_of_points;
+    for (int su = 1; su <= u_end; su++)
+        for (int sv = 1; u_end % su == 0 && sv <= v_end; sv++) {
+            const Shape shape({u_end / su + 1, su}, {v_end / sv + 1, sv}, is_triangle);
+            if (v_end % sv == 0 && begin_with(shape, hor, ver, grid)) return shape;
+        }
+    return {};
 }
 
 void draw_part(GRAPHICDEVICE *device, const GEOM2D *grid, const Shape &shape, Lines hor, Lines ver)
@@ -149,21 +164,17 @@ void draw_part(GRAPHICDEVICE *device, const GEOM2D *grid, const Shape &shape, Li
 
 } // namespace
 
-bool parametric::draw_cells(GRAPHICDEVICE *device, GEOM2D *grid, const std::vector<Shape> &parts)
+bool parametric::draw_cells(GRAPHICDEVICE *device, GEOM2D *grid)
 {
     if (!grid || !update_normals(grid) || !grid->normal) return false;
     const std::vector<CONS *> all_hor = lines_of(grid->hor), all_ver = lines_of(grid->ver);
-    Lines rest_hor = all_hor, rest_ver = all_ver;
-    // The lines of reflected copies follow in the same groups.
-    do
-        for (const Shape &shape : parts) {
-            const Lines hor = take_lines(rest_hor, shape, shape.u, shape.v, grid);
-            const Lines ver = take_lines(rest_ver, shape, shape.v, shape.u, grid);
-            if (hor.empty() || ver.empty()) return false;
-            draw_part(device, grid, shape, hor, ver);
-        }
-    while (!rest_hor.empty() && !parts.empty());
-    return true;
+    Lines hor = all_hor, ver = all_ver;
+    while (const std::optional<Shape> part = first_part(hor, ver, grid)) {
+        draw_part(device, grid, *part, hor, ver);
+        hor = hor.subspan(part->u.lines);
+        ver = ver.subspan(part->v.lines);
+    }
+    return hor.size() < all_hor.size();
 }
 
 /// Displays the parameter lines. A device that fills patches gets one for each cell between them.
@@ -185,9 +196,7 @@ extern "C" void *explicit_lines_disp()
         return self.done();
     }
     for (const CHAIN *link : links_of(state))
-        if (!is_usable(self->domain_parm) ||
-            !draw_cells(device, as_geom2d(link->object), shapes_of(self->domain_parm)))
-            return give_up("not enough lines");
+        if (!draw_cells(device, as_geom2d(link->object))) return give_up("not enough lines");
     return self.done();
 }
 ZL_METHOD(Explicit, "lines-disp", explicit_lines_disp, METHOD_UPDATES);

@@ -5,6 +5,7 @@
 #include <rpc/xdr.h>
 
 #include "projects/new_object.hh"
+#include "surfaces/catalogue/catalogue.hh"
 #include "zolpa/kernel/textdev.h"
 
 using namespace zl;
@@ -63,15 +64,22 @@ extern "C" void *dedevez_list_free()
 }
 ZL_METHOD(Dedevez, "list-free", dedevez_list_free, changes);
 
-/// Returns a copy with the same Weierstrass data and families of its own. The caller owns it.
-extern "C" void *dedevez_hardcopy()
+// ---- copies
+
+namespace
+{
+
+void *copy_receiver(bool is_hard, DEDEVEZ *target)
 {
     ZL_RECEIVER(DEDEVEZ);
     const DEDEVEZ *original = self;
-    DEDEVEZ *copy = send(self, "^hardcopy");
+    DEDEVEZ *copy = is_hard ? send(self, "^hardcopy") : send(self, "^softcopy", target);
     if (!copy) return self.fail("dedevez_hardcopy: can't create copy");
-    if (original->newton && !(copy->newton = send(original->newton, "hardcopy"))) {
-        send(copy, "delete");
+    if (copy == original || !g_has_superclass(copy, Dedevez)) return self.done(copy);
+    if (!original->newton) refer(copy->newton, nullptr);
+    if (is_hard ? !hardcopy_part(original->newton, copy->newton)
+                : !softcopy_part(original->newton, copy->newton)) {
+        if (!target) send(copy, "delete");
         return self.fail("dedevez_hardcopy: can't copy newton");
     }
     auto take = [=](auto... fields) { ((copy->*fields = original->*fields), ...); };
@@ -84,7 +92,22 @@ extern "C" void *dedevez_hardcopy()
     if (copy->task == G_TASK_NEWTON) send(copy, "set-task", copy->task);
     return self.done(copy);
 }
+
+} // namespace
+
+/// Returns a copy with the same Weierstrass data and families of its own. The caller owns it.
+extern "C" void *dedevez_hardcopy()
+{
+    return copy_receiver(true, nullptr);
+}
 ZL_METHOD(Dedevez, "hardcopy", dedevez_hardcopy, METHOD_UPDATES);
+
+/// Copies the surface into `target` as "softcopy" of Explicit does, with the same Weierstrass data.
+extern "C" void *dedevez_softcopy(SURFACE *target)
+{
+    return copy_receiver(false, reinterpret_cast<DEDEVEZ *>(target));
+}
+ZL_METHOD(Dedevez, "softcopy", dedevez_softcopy, METHOD_UPDATES);
 
 // ---- what is done to all families is done to the roots
 
@@ -243,7 +266,8 @@ extern "C" void *dedevez_read()
 }
 ZL_PROJECT_METHOD("dedevez", Dedevez, "read", dedevez_read, changes);
 
-/// Writes or reads what has been computed, and the kind of the data. The functions are not stored.
+/// Writes or reads what has been computed, and the kind of the data. The functions are not stored:
+/// those of the catalogue are found again by the name.
 extern "C" void *dedevez_xdr(XDR *xdrs)
 {
     ZL_RECEIVER(DEDEVEZ);
@@ -251,6 +275,9 @@ extern "C" void *dedevez_xdr(XDR *xdrs)
     const bool coded = g_xdr_version(xdrs, &version) && g_xdr_superclass(xdrs, self) &&
                        g_xdr_instance_of(xdrs, &self->newton, Chain) &&
                        xdr_int(xdrs, &self->weier_type);
+    if (coded && xdrs->x_op == XDR_DECODE && self->weier_type && member_named(self->name) &&
+        send(self, "find-method", "get-weier-f"))
+        send(self, "get-weier-f");
     if (coded && xdrs->x_op == XDR_DECODE && self->isa == Dedevez) {
         send(self, "update");
         send(Time_Object, "update-panel");
