@@ -2,6 +2,7 @@
 // the time-dependent source, unless the scene has it already.
 #include <algorithm>
 #include <cfloat>
+#include <cmath>
 #include <cstring>
 #include <utility>
 
@@ -27,7 +28,8 @@ ZL_CLASS(TimeScene, Scene, TIMESCENE);
 namespace
 {
 
-// A source that has nothing for the time leaves the scene at the time of the object that it has.
+// A source that has nothing for the time leaves the scene at the time of the object that it has,
+// unless that time is unknown, because the object was to be fetched again.
 void fetch(TIMESCENE *scene)
 {
     // What scenes and lists answer to messages that they only pass on is no object to keep.
@@ -36,6 +38,8 @@ void fetch(TIMESCENE *scene)
         object = send(scene->dynamic, "get-object", scene->object, scene->time);
     if (object) {
         scene->object = object;
+        scene->object_time = scene->time;
+    } else if (std::isnan(scene->object_time)) {
         scene->object_time = scene->time;
     } else {
         scene->time = scene->object_time;
@@ -409,6 +413,9 @@ extern "C" void *timescene_xdr(XDR *xdrs)
                        g_xdr_string(xdrs, &self->dynamic_method) &&
                        check_display_method(xdrs, self->dynamic_method, self->dynamic_method) &&
                        xdr_int(xdrs, &self->sync);
+    // The object does not depend on the source any more, whose functions may be known only later.
+    if (coded && xdrs->x_op == XDR_DECODE && self->object && self->dynamic)
+        self->object_time = NAN; // it is to be fetched again
     return self.done_if(coded);
 }
 ZL_METHOD(TimeScene, "xdr", timescene_xdr, changes);

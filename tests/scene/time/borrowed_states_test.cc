@@ -210,5 +210,33 @@ TEST(Functions, AreMixedWhenTheyAreEvaluated)
     EXPECT_EQ(count(Fe2d), 0);
 }
 
+// The file has the state that was shown last, too, which knows nothing of functions set later.
+TEST(Functions, AreSetAfterASeriesWasRead)
+{
+    const std::string path = testing::TempDir() + "series_" + std::to_string(getpid());
+    TIMESTEP *series = put(TimeStep, new_function(1), 0);
+    put(series, new_function(5), 1);
+    TIMESCENE *scene = send(TimeScene, "new-instance", "scene"), *read = nullptr;
+    send(scene, "set-dynamic", series);
+    send(series, "delete");
+    scene->time = 0.25;
+    const RecordingDevice device;
+    send(scene, "display");
+    EXPECT_TRUE(write_object(path, scene) && read_object(path, &read));
+    std::filesystem::remove(path);
+    auto *first = reinterpret_cast<TIMESTEP *>(read->dynamic);
+    for (const TIMESTEP *step : {first, first->post_step})
+        reinterpret_cast<FE2D *>(step->pre_object)->f = double_element;
+    send(read, "display");
+    auto *shown = reinterpret_cast<FE2D *>(read->object);
+    const double coord[] = {0.5, 0.25, 0.25};
+    double values[2] = {};
+    shown->f(shown, 1, coord, values);
+    EXPECT_EQ(values[1], 2);
+    send(scene, "delete");
+    send(read, "delete");
+    EXPECT_EQ(count(Fe2d), 0);
+}
+
 } // namespace
 } // namespace zl::test
