@@ -42,7 +42,7 @@ ZL_DECLARE_CLASS(Fe2d)
 ZL_DECLARE_CLASS(Fe3d)
 
 /* Evaluation functions for a data block with dimension_of_value doubles for each point, point after
- * point: linear on each element. Such values follow the refinement and coarsening of the mesh. */
+ * point: linear on each element. Such values go along when the mesh changes, is copied or stored. */
 void fe2d_function(FE2D *self, int element, const double *coord, double *values);
 void fe3d_function(FE3D *self, int element, const double *coord, double *values);
 

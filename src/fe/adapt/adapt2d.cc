@@ -126,23 +126,33 @@ ZL_METHOD(Adapt2d, "follow-elements", adapt2d_follow_elements, 0);
 
 // ---- copies
 
-/// As for Fe2d. The copy has the same boundary functions.
+namespace
+{
+
+void copy_refinement(const ADAPT2D *from, ADAPT2D *copy)
+{
+    copy_boundary_functions(from, copy);
+    copy_records(from, copy);
+}
+
+} // namespace
+
+/// As for Fe2d. The copy has the same boundary functions, and can be coarsened as far.
 extern "C" void *adapt2d_softcopy(FE2D *target)
 {
     ZL_RECEIVER(ADAPT2D);
     FE2D *copy = send(self, "^softcopy", target);
-    if (g_has_superclass(copy, Adapt2d))
-        copy_boundary_functions(self, reinterpret_cast<ADAPT2D *>(copy));
+    if (g_has_superclass(copy, Adapt2d)) copy_refinement(self, reinterpret_cast<ADAPT2D *>(copy));
     return self.done(copy);
 }
 ZL_METHOD(Adapt2d, "softcopy", adapt2d_softcopy, METHOD_UPDATES);
 
-/// As for Fe2d. The copy has the same boundary functions.
+/// As for Fe2d. The copy has the same boundary functions, and can be coarsened as far.
 extern "C" void *adapt2d_copy(const char *name)
 {
     ZL_RECEIVER(ADAPT2D);
     ADAPT2D *copy = send(self, "^copy", name);
-    if (copy) copy_boundary_functions(self, copy);
+    if (copy) copy_refinement(self, copy);
     return self.done(copy);
 }
 ZL_METHOD(Adapt2d, "copy", adapt2d_copy, METHOD_UPDATES);

@@ -44,6 +44,17 @@ extern "C" void *adapt3d_list_free()
 }
 ZL_METHOD(Adapt3d, "list-free", adapt3d_list_free, changes);
 
+/// As for Fe3d. The copy can be coarsened as far.
+extern "C" void *adapt3d_softcopy(FE3D *target)
+{
+    ZL_RECEIVER(ADAPT3D);
+    FE3D *copy = send(self, "^softcopy", target);
+    if (g_has_superclass(copy, Adapt3d))
+        copy_records<ADAPT3D>(self, reinterpret_cast<ADAPT3D *>(copy));
+    return self.done(copy);
+}
+ZL_METHOD(Adapt3d, "softcopy", adapt3d_softcopy, METHOD_UPDATES);
+
 // ---- the first marks
 
 // Of equally long edges it is the one opposite the point with the lowest number, so that both

@@ -46,7 +46,7 @@ template <class Mesh> void free_records(Mesh *mesh)
 }
 
 // Records of `from` go to the elements from `first` on; those behind them get fresh ones.
-template <class Mesh> bool copy_records(const Mesh *from, Mesh *to, int first)
+template <class Mesh> bool copy_records(const Mesh *from, Mesh *to, int first = 0)
 {
     if (from->refine && !resize_records(to, to->max_number_of_elements)) return false;
     const int room = std::max(record_count(to) - first, 0);

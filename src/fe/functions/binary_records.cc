@@ -2,7 +2,7 @@
 // points. The record of the mesh follows.
 #include <cstdio>
 
-#include "fe/functions/vertex_values.hh"
+#include "fe/functions/copied_values.hh"
 #include "kernel/files/binary_record.hh"
 #include "kernel/system/text.hh"
 
@@ -24,24 +24,6 @@ struct Counts {
     bool is_sampled() const { return size_of_data == 0 && dimension >= 1; }
     long bytes_for(int number) const { return long(number) * dimension * long(sizeof(double)); }
 };
-
-// Each point gets the value of the last element that it belongs to.
-template <class Fe> std::vector<double> values_at_points(Fe *function)
-{
-    const int dimension = function->dimension_of_value;
-    std::vector<double> values(size_t(function->number_of_points) * dimension);
-    std::vector<bool> is_done(function->number_of_points);
-    for (int e = function->number_of_elements - 1; function->f && e >= 0; e--)
-        for (int corner = corner_count<Fe> - 1; corner >= 0; corner--) {
-            const int point = function->vertex[e][corner];
-            if (is_done[point]) continue;
-            is_done[point] = true;
-            VEC4 coordinates = {};
-            coordinates[corner] = 1;
-            function->f(function, e, coordinates, &values[size_t(point) * dimension]);
-        }
-    return values;
-}
 
 template <class Fe> void *write_record(Self<Fe> &self, const char *kind)
 {

@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "fe/functions/vertex_values.hh"
+#include "fe/functions/copied_values.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/system/text.hh"
 
@@ -20,7 +20,7 @@ ZL_CLASS(Fe3d, Triang3d, FE3D);
 namespace
 {
 
-// Copies carry it: the client's function would look for data that they do not have.
+// Copies have it in the place of a client's function, which would look for data that they lack.
 template <class Fe> void zero(Fe *function, int, const double *, double *values)
 {
     std::fill_n(values, std::max(function->dimension_of_value, 0), 0);
@@ -42,12 +42,15 @@ template <class Fe> void *softcopy(Fe *target, const char *refusal)
     if (!self) return self.fail(refusal);
     if (target == self) return self.done();
     Fe *copy = send(self, "^softcopy", target);
-    if (!copy) return self.done(nullptr);
-    free_data(copy);
+    if (!g_has_superclass(copy, triang::corner_count<Fe> == 3 ? Fe2d : Fe3d))
+        return self.done(copy); // the mesh alone
     copy->dimension_of_value = self->dimension_of_value;
     copy->polynomial_order = self->polynomial_order;
+    free_data(copy);
     copy->f = zero<Fe>;
-    return self.done(copy);
+    if (!is_known<Fe>(self) || copy_function<Fe>(self, copy)) return self.done(copy);
+    if (!target) send(copy, "delete");
+    return self.done(nullptr);
 }
 
 // The superclass sends "softcopy" to the receiver.
@@ -76,16 +79,17 @@ extern "C" void *fe2d_free()
 }
 ZL_METHOD(Fe2d, "free", fe2d_free, changes);
 
-/// Copies the mesh into `target`, or into a new instance for NULL, and returns that. Its function
-/// has as many components, but all are 0: "copy" takes the values along.
+/// Copies the mesh into `target`, or into a new instance for NULL, and returns that. Values at the
+/// points go along. In the place of a function of the client the copy has one with as many
+/// components that is 0: "copy" takes it along.
 extern "C" void *fe2d_softcopy(FE2D *target)
 {
     return softcopy(target, "softcopy (Fe2d): ...\a");
 }
 ZL_METHOD(Fe2d, "softcopy", fe2d_softcopy, METHOD_UPDATES);
 
-/// Returns a new instance with a copy of the mesh, which the caller owns. Its function is 0, as
-/// after "softcopy".
+/// Returns a new instance with a copy of the mesh, which the caller owns. Its function is that of
+/// "softcopy".
 extern "C" void *fe2d_hardcopy()
 {
     return hardcopy<FE2D>("hardcopy (Fe2d): ...\a");
@@ -102,14 +106,8 @@ extern "C" void *fe2d_copy(const char *name)
     if (!copy) return self.done(nullptr);
     copy->dimension_of_value = self->dimension_of_value;
     copy->polynomial_order = self->polynomial_order;
-    copy->f = self->f;
-    if (!self->data || self->size_of_data < 1) return self.done(copy);
-    free_data(copy);
-    copy->data = g_mem_alloc(self->size_of_data);
-    if (!copy->data) return self.done(send(copy, "delete"));
-    copy->size_of_data = self->size_of_data;
-    memcpy(copy->data, self->data, self->size_of_data);
-    return self.done(copy);
+    if (copy_function<FE2D>(self, copy)) return self.done(copy);
+    return self.done(send(copy, "delete"));
 }
 ZL_METHOD(Fe2d, "copy", fe2d_copy, METHOD_UPDATES);
 
@@ -125,16 +123,17 @@ extern "C" void *fe3d_free()
 }
 ZL_METHOD(Fe3d, "free", fe3d_free, changes);
 
-/// Copies the mesh into `target`, or into a new instance for NULL, and returns that. Its function
-/// has as many components, but all are 0: the client gives it another.
+/// Copies the mesh into `target`, or into a new instance for NULL, and returns that. Values at the
+/// points go along. In the place of a function of the client the copy has one with as many
+/// components that is 0: the client gives it another.
 extern "C" void *fe3d_softcopy(FE3D *target)
 {
     return softcopy(target, "softcopy (Fe3d): ...\a");
 }
 ZL_METHOD(Fe3d, "softcopy", fe3d_softcopy, changes);
 
-/// Returns a new instance with a copy of the mesh, which the caller owns. Its function is 0, as
-/// after "softcopy".
+/// Returns a new instance with a copy of the mesh, which the caller owns. Its function is that of
+/// "softcopy".
 extern "C" void *fe3d_hardcopy()
 {
     return hardcopy<FE3D>("hardcopy (Fe3d): ...\a");

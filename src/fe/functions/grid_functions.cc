@@ -2,9 +2,8 @@
 // in the client's array, so that it can change them.
 #include <unordered_map>
 
-#include "kernel/objects/class.hh"
+#include "fe/functions/copied_values.hh"
 #include "kernel/objects/free_hook.hh"
-#include "zolpa/fe/functions.h"
 
 using namespace zl;
 
@@ -46,8 +45,13 @@ void *attach(Self<CLASS> &self, FE3D *function, const double *values, int dimens
 
 } // namespace
 
+bool fe::reads_grid(const FE3D *function)
+{
+    return function->f == vector && grid_values.contains(function);
+}
+
 /// Like "make" of `Triang3d`, with a function that has `dim` values at each grid point, point after
-/// point. The array is not copied: it must last as long as the function.
+/// point. The array is not copied before the mesh changes: it must last as long as the function.
 extern "C" void *fe3d_make(const double *xs, const double *ys, const double *zs, int nx, int ny,
                            int nz, const double *values, int dim, const char *name)
 {

@@ -1,10 +1,6 @@
 // The state between two finite-element functions: the mesh borrows from both, and the values are
 // those of both, mixed when somebody asks for them.
-#include <algorithm>
-
-#include "kernel/objects/class.hh"
-#include "triang/algorithms/loans.hh"
-#include "zolpa/fe/functions.h"
+#include "fe/functions/copied_values.hh"
 
 using namespace zl;
 
@@ -37,6 +33,16 @@ template <class Fe> void mix(Fe *self, int element, const double *coord, double 
         values[i] = (1 - loan->factor) * values[i] + loan->factor * later[i];
 }
 
+template <class Fe> bool is_known_mixture(const Fe *function)
+{
+    const triang::Loan *loan = function->f == mix<Fe> ? triang::loan_of(function) : nullptr;
+    auto is_known = [](const INSTANCE *lender) {
+        return fe::is_known(reinterpret_cast<const Fe *>(lender));
+    };
+    return loan && loan->before && is_known(loan->before) &&
+           (!loan->after || is_known(loan->after));
+}
+
 template <class Fe>
 void *interpolate(Name superclass, const char *refusal, const char *failure, const Fe *before,
                   const Fe *after, double factor)
@@ -50,11 +56,21 @@ void *interpolate(Name superclass, const char *refusal, const char *failure, con
     if (!send(self, superclass, before, after, factor)) return self.fail(failure);
     self->dimension_of_value = before->dimension_of_value;
     self->polynomial_order = before->polynomial_order;
+    fe::free_data<Fe>(self);
     self->f = mix<Fe>;
     return self.done();
 }
 
 } // namespace
+
+bool fe::mixes_known_functions(const FE2D *function)
+{
+    return is_known_mixture(function);
+}
+bool fe::mixes_known_functions(const FE3D *function)
+{
+    return is_known_mixture(function);
+}
 
 /// Makes the receiver the state between two functions on one mesh, `before` (factor 0) and `after`
 /// (factor 1, or NULL). It borrows the mesh and asks both for their values, so that they live on as

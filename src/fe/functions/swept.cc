@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "fe/functions/copied_values.hh"
 #include "kernel/objects/free_hook.hh"
 #include "triang/topology/links.hh"
 #include "zolpa/fe/functions.h"
@@ -212,6 +213,13 @@ FE3D *new_solid(TRIANG3D *mesh, Sweep sweep, FE3D_FUNCTION f)
 }
 
 } // namespace
+
+bool fe::sweeps_known_function(const FE3D *function)
+{
+    const auto found = sweeps.find(function);
+    return found != sweeps.end() && (function->f == shifted || function->f == rotated) &&
+           is_known(found->second.source);
+}
 
 /// Returns a new Fe3d of so many layers of this height over the mesh. Its function is the
 /// receiver's, constant along z. The caller owns it.

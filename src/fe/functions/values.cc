@@ -3,7 +3,7 @@
 #include <cmath>
 #include <vector>
 
-#include "fe/functions/vertex_values.hh"
+#include "fe/functions/copied_values.hh"
 #include "triang/storage/storage.hh"
 #include "zolpa/fe/functions.h"
 #include "zolpa/manager/manager.h"
@@ -89,6 +89,12 @@ template <class Fe> void *mix_point(int point, const triang::Share *shares, int 
     return self.done();
 }
 
+template <class Fe> void *take_values()
+{
+    ZL_RECEIVER(Fe);
+    return self.done_if(fe::own_values<Fe>(self));
+}
+
 template <class Fe, class Value> void *get_field(Value Fe::*field, Value *out, const char *refusal)
 {
     Self<Fe> self(on_instance);
@@ -122,21 +128,36 @@ extern "C" void *fe3d_mix_point(int point, const triang::Share *shares, int coun
 }
 ZL_METHOD(Fe3d, "mix-point", fe3d_mix_point, 0);
 
-// Values at the points are appended when the other mesh has as many at each of its own.
+// Values are appended when the other mesh has as many at each of its own points.
 extern "C" void *fe2d_follow_merge(TRIANG2D *other, int points, int elements)
 {
     ZL_RECEIVER(FE2D);
     if (!send(self, "^follow-merge", other, points, elements)) return self.done(nullptr);
-    if (!g_has_superclass(other, Fe2d)) return self.done();
-    const int more_points = self->number_of_points - points;
-    const fe::VertexValues theirs(reinterpret_cast<FE2D *>(other), more_points);
+    auto *function = reinterpret_cast<FE2D *>(other);
     fe::VertexValues own(static_cast<FE2D *>(self), points);
-    if (!own || own.components() != theirs.components()) return self.done();
+    if (!own || !g_has_superclass(other, Fe2d) || !fe::is_known(function) ||
+        function->dimension_of_value != own.components())
+        return self.done();
+    const int more_points = self->number_of_points - points;
+    const std::vector<double> theirs = fe::values_at_points(function, more_points);
     if (!own.grow()) return self.fail("merge : can't allocate memory for the values");
-    std::copy_n(theirs.at(0), long(more_points) * own.components(), own.at(points));
+    std::ranges::copy(theirs, own.at(points));
     return self.done();
 }
 ZL_METHOD(Fe2d, "follow-merge", fe2d_follow_merge, 0);
+
+// Sent before the elements change, and when a mesh no longer borrows them.
+extern "C" void *fe2d_own_values()
+{
+    return take_values<FE2D>();
+}
+ZL_METHOD(Fe2d, "own-values", fe2d_own_values, 0);
+
+extern "C" void *fe3d_own_values()
+{
+    return take_values<FE3D>();
+}
+ZL_METHOD(Fe3d, "own-values", fe3d_own_values, 0);
 
 /// Widens the range from *min to *max by the values at all corners, or at the centres of the
 /// elements for polynomial order 0. Of a vector its length counts.

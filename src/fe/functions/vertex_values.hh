@@ -13,6 +13,14 @@
 namespace zl::fe
 {
 
+// Whether the function reads nothing but the object's data.
+template <class Fe> bool reads_own_data(const Fe *function)
+{
+    const auto f = reinterpret_cast<ZL_CODE>(function->f);
+    return f == reinterpret_cast<ZL_CODE>(fe2d_function) ||
+           f == reinterpret_cast<ZL_CODE>(fe3d_function);
+}
+
 // The values of any record that begins as FE2D or FE3D. All operations do nothing when its function
 // is another one.
 template <class Fe> class VertexValues
@@ -22,11 +30,7 @@ public:
     // With values for so many of its points.
     VertexValues(Fe *function, int points) : function(function)
     {
-        const auto f = reinterpret_cast<ZL_CODE>(function->f);
-        if (f != reinterpret_cast<ZL_CODE>(fe2d_function) &&
-            f != reinterpret_cast<ZL_CODE>(fe3d_function))
-            return;
-        if (function->data && function->size_of_data >= bytes(points))
+        if (reads_own_data(function) && function->data && function->size_of_data >= bytes(points))
             dimension = std::max(function->dimension_of_value, 0);
     }
     explicit operator bool() const { return dimension > 0; }

@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "fe/adapt/records.hh"
+#include "fe/functions/copied_values.hh"
 #include "geom2d/core/parts.hh"
 
 using namespace zl;
@@ -11,25 +12,18 @@ using namespace zl::triang;
 namespace
 {
 
-// The superclass copies the triangulation, and leaves the function to those who know it.
-bool copy_function(const GEOM2D *from, GEOM2D *to)
+// The superclass copies the functions that it knows. Those of surfaces read nothing else either.
+bool copy_function(GEOM2D *from, GEOM2D *to)
 {
-    if (from->data && from->size_of_data > 0) {
-        to->data = g_mem_alloc(from->size_of_data);
-        if (!to->data) return false;
-        memcpy(to->data, from->data, from->size_of_data);
-        to->size_of_data = from->size_of_data;
-    }
-    to->f = from->f;
-    return true;
+    auto *function = reinterpret_cast<FE2D *>(from);
+    return fe::is_known(function) || fe::copy_function(function, reinterpret_cast<FE2D *>(to));
 }
 
-bool copy_arrays(const GEOM2D *from, GEOM2D *to)
+bool copy_arrays(GEOM2D *from, GEOM2D *to)
 {
     const int points = from->number_of_points, room = to->max_number_of_points;
     to->flag = from->flag;
-    return copy_function(from, to) && adapt::copy_records(from, to, 0) &&
-           copy_vectors(from->normal, to->normal, points, room) &&
+    return copy_function(from, to) && copy_vectors(from->normal, to->normal, points, room) &&
            copy_vectors(from->color_vertex, to->color_vertex, points, room) &&
            copy_vectors(from->color_patch, to->color_patch, from->number_of_elements,
                         to->max_number_of_elements);

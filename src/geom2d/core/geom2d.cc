@@ -5,6 +5,7 @@
 
 #include <rpc/xdr.h>
 
+#include "fe/functions/copied_values.hh"
 #include "geom2d/core/parts.hh"
 #include "kernel/objects/info.hh"
 
@@ -228,8 +229,13 @@ extern "C" void *geom2d_xdr(XDR *xdrs)
         g_xdr_instance_of(xdrs, &self->bnd_curve, List_Of_Inst) &&
         g_xdr_instance_of(xdrs, &self->hor, Chain) && g_xdr_instance_of(xdrs, &self->ver, Chain);
     if (coded) self->flag = flag;
-    // The default function has one value, whatever the file says.
-    if (self->f == g_geom2d_default_fe) self->dimension_of_value = 1;
+    if (self->f == g_geom2d_default_fe) {
+        auto *function = reinterpret_cast<FE2D *>(static_cast<GEOM2D *>(self));
+        if (xdrs->x_op == XDR_DECODE && fe::has_values_at_points(function))
+            fe::read_own_data(function);
+        else
+            self->dimension_of_value = 1; // whatever the file says
+    }
     return self.done_if(coded);
 }
 ZL_METHOD(Geom2d, "xdr", geom2d_xdr, changes);

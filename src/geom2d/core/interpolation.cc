@@ -2,6 +2,7 @@
 // normals, colours, curves and lines are mixed.
 #include "fe/adapt/boundary_functions.hh"
 #include "fe/adapt/records.hh"
+#include "fe/functions/vertex_values.hh"
 #include "geom2d/core/parts.hh"
 #include "kernel/objects/refer.hh"
 
@@ -67,13 +68,21 @@ void mix_points(GEOM2D *geom, const Mixture &mixture)
     }
 }
 
+long size_of_values(const GEOM2D *geom)
+{
+    const long values = long(geom->dimension_of_value) * geom->number_of_points;
+    return geom->data && geom->size_of_data ? values * long(sizeof(double)) : 0;
+}
+
 bool have_like_functions(const GEOM2D *a, const GEOM2D *b)
 {
-    const long values = long(a->dimension_of_value) * a->number_of_points;
+    // Known data may have room for further points.
+    const bool have_known_data = fe::VertexValues(a) && fe::VertexValues(b);
     return a->dimension_of_value == b->dimension_of_value &&
-           a->polynomial_order == b->polynomial_order && a->f == b->f &&
-           a->size_of_data == b->size_of_data && !a->data == !b->data && (a->f || a->data) &&
-           (!a->size_of_data || a->size_of_data == values * long(sizeof(double)));
+           a->polynomial_order == b->polynomial_order && a->f == b->f && !a->data == !b->data &&
+           (a->f || a->data) &&
+           (have_known_data ||
+            (a->size_of_data == b->size_of_data && a->size_of_data == size_of_values(a)));
 }
 
 // Functions that cannot be mixed leave none.
@@ -82,7 +91,7 @@ bool mix_function(GEOM2D *geom, const Mixture &mixture)
     static const GEOM2D none = {};
     const bool fits = !mixture.b || have_like_functions(mixture.a, mixture.b);
     const GEOM2D *from = fits ? mixture.a : &none;
-    const int size = from->data ? std::max(from->size_of_data, 0) : 0;
+    const int size = mixture.b ? int(size_of_values(from)) : from->data ? from->size_of_data : 0;
     if (geom->size_of_data != size || !geom->data) {
         if (geom->data) g_mem_free(geom->data, geom->size_of_data);
         geom->data = size ? g_mem_alloc(size) : nullptr;

@@ -157,6 +157,7 @@ void zl::triang::end_loan(INSTANCE *borrower)
     if (!loan) return;
     loan->arrays.clear();
     loan->copy(borrower);
+    send(borrower, "own-values");
 }
 
 void zl::triang::call_in(const void *array)

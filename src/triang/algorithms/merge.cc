@@ -5,7 +5,7 @@
 
 #include "triang/storage/point_data.hh"
 #include "triang/storage/storage.hh"
-#include "triang/storage/triang_point.hh"
+#include "triang/topology/links.hh"
 #include "zolpa/math/vectors.h"
 
 using namespace zl;
@@ -77,7 +77,7 @@ extern "C" void *triang2d_merge(const TRIANG2D *other)
     if (!self->z != !other->z) return self.fail("triang2d_merge: z coordinates can't be merged");
     const char *no_memory = "triang2d_merge: can't alloc memory for merge";
     if (more_points > INT_MAX - points || more_elements > INT_MAX - elements ||
-        !own_arrays<TRIANG2D>(self))
+        !begin_change<TRIANG2D>(self))
         return self.fail(no_memory);
     if ((self->max_number_of_points < points + more_points ||
          self->max_number_of_elements < elements + more_elements) &&
@@ -149,7 +149,7 @@ extern "C" void *triang2d_sort_points_send()
     ZL_RECEIVER(TRIANG2D);
     if (!self->number_of_points || !self->number_of_elements) return self.done();
     if (!has_places(points_of<TRIANG2D>(self)) || !has_sound_corners<TRIANG2D>(self) ||
-        !own_arrays<TRIANG2D>(self))
+        !begin_change<TRIANG2D>(self))
         return self.done(nullptr);
     std::vector<int> place(self->number_of_points, -1);
     for (int e = 0; e < self->number_of_elements; e++)

@@ -3,6 +3,9 @@
 // refinement. All that must follow when an object changes. So whoever changes one sends it the
 // notice that fits, and each class looks after what it keeps, its superclass first:
 //
+//     "own-values"         elements will change, or the mesh no longer borrows them: what a class
+//     asks
+//                          of other objects becomes its own
 //     "follow-map"         all points went through an affine map
 //     "follow-points"      points moved in some other way
 //     "follow-merge"       another mesh was appended
@@ -23,6 +26,12 @@ static void *answer()
     ZL_RECEIVER(TRIANG1D);
     return self.done();
 }
+
+extern "C" void *simplexgrid_own_values()
+{
+    return answer();
+}
+ZL_METHOD(SimplexGrid, "own-values", simplexgrid_own_values, 0);
 
 extern "C" void *simplexgrid_follow_map(const MATRIX44)
 {

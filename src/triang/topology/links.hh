@@ -145,7 +145,7 @@ template <class Mesh> bool is_manifold(Mesh *mesh, Place where = Place::here())
 // Before elements change: the mesh shares them neither with a lender nor with borrowers.
 template <class Mesh> bool begin_change(Mesh *mesh)
 {
-    if (!own_arrays(mesh)) return false;
+    if (!own_arrays(mesh) || !send(mesh, "own-values")) return false;
     call_in(mesh->vertex);
     return true;
 }

@@ -2,6 +2,7 @@
 #include "objects.hh"
 #include "triang/geometry.hh"
 #include "zolpa/fe.h"
+#include "zolpa/geom2d/geom2d.h"
 #include "zolpa/manager/manager.h"
 
 using namespace zl;
@@ -36,25 +37,94 @@ std::pair<double, double> range_of(void *function)
     return range;
 }
 
-TEST(Fe2d, HasItsValuesInCopiesAndFiles)
+void *read_back(void *function)
+{
+    const std::string path = testing::TempDir() + "function" + std::to_string(getpid());
+    void *read = nullptr;
+    EXPECT_TRUE(write_object(path, function) && read_object(path, &read));
+    remove(path.c_str());
+    return read;
+}
+
+// The coordinates of the points, with which each function begins that is tested for its copies.
+FE2D *coordinates_on(CLASS *isa, TRIANG2D *mesh)
+{
+    FE2D *function = function_on<FE2D>(isa, mesh, 2, fe2d_function);
+    function->size_of_data = function->number_of_points * 2 * sizeof(double);
+    function->data = g_mem_alloc(function->size_of_data);
+    for (int i = 0; i < function->number_of_points; i++)
+        std::copy_n(point_at(function, i).v, 2, static_cast<double *>(function->data) + 2 * i);
+    return function;
+}
+
+template <class Fe> double error_of(Fe *function)
+{
+    double worst = function->f && function->number_of_elements ? 0 : INFINITY;
+    for (int e = 0; e < function->number_of_elements && std::isfinite(worst); e++) {
+        const double coord[] = {0.1, 0.2, 0.7, 0};
+        double values[2] = {NAN, NAN};
+        function->f(function, e, coord, values);
+        const Vec3 p = position(function, e, coord);
+        worst = std::max(worst, std::hypot(values[0] - p[0], values[1] - p[1]));
+    }
+    return worst;
+}
+
+template <class Fe> void expect_same_copies(Fe *function)
+{
+    for (void *copy : {static_cast<void *>(send(function, "softcopy", nullptr)),
+                       static_cast<void *>(send(function, "hardcopy")), read_back(function)}) {
+        EXPECT_LT(error_of(static_cast<Fe *>(copy)), 1e-12);
+        send(copy, "delete");
+    }
+}
+
+// Whether the values are those of the object, of others, or in an array of the client.
+TEST(Functions, GoAlongIntoCopiesAndFiles)
 {
     g_batch_mode = 1;
-    const Owned<FE2D> function = function_on<FE2D>(Fe2d, make_square(), 2, fe2d_function);
-    const double values[] = {0, 0, 3, 4, 3, 4, 6, 8};
-    function->data = memcpy(g_mem_alloc(sizeof values), values, sizeof values);
-    function->size_of_data = sizeof values;
-    const Owned<FE2D> copy = send(*function, "copy", "copy");
-    EXPECT_EQ(range_of(copy), std::pair(0.0, 10.0));
+    for (CLASS *isa : {Fe2d, Adapt2d, Geom2d}) {
+        const Owned<FE2D> function = coordinates_on(isa, make_sheet(3));
+        expect_same_copies<FE2D>(function);
+        const Owned<FE3D> solid = send(*function, "shift", "solid", 2, 0.5);
+        expect_same_copies<FE3D>(solid);
 
-    const std::string path = testing::TempDir() + "function" + std::to_string(getpid());
-    FE2D *read = nullptr;
-    function->polynomial_order = 0;
-    ASSERT_TRUE(write_object(path, function) && read_object(path, &read));
-    remove(path.c_str());
-    EXPECT_EQ(range_of(read), std::pair(1e37, -1e37));
-    read->f = fe2d_function;
-    EXPECT_NEAR(range_of(read).first, 10.0 / 3, 1e-12);
-    send(read, "delete");
+        const Owned<FE2D> other = coordinates_on(isa, make_sheet(3));
+        const Owned<FE2D> between = send(isa, "new-instance", "between");
+        send(*between, "interpol", *function, *other, 0.5);
+        expect_same_copies<FE2D>(between);
+    }
+    const double line[] = {0, 1, 2};
+    double grid[27][2];
+    for (int i = 0; i < 27; i++) grid[i][0] = grid[i][1] = 0;
+    for (CLASS *isa : {Fe3d, Adapt3d}) {
+        const Owned<FE3D> solid =
+            send(isa, "make6", line, line, line, 3, 3, 3, grid[0], 2, "made with values");
+        for (int i = 0; i < 27; i++) std::copy_n(point_at(*solid, i).v, 2, grid[i]);
+        expect_same_copies<FE3D>(solid);
+        if (isa != Adapt3d) continue;
+        EXPECT_TRUE(send(*solid, "refine-global-send"));
+        EXPECT_LT(error_of<FE3D>(solid), 1e-12);
+    }
+}
+
+// Its data may mean anything, so that copies are 0, and what was read waits for him.
+TEST(Functions, OfAClientAreHisMatter)
+{
+    g_batch_mode = 1;
+    auto first = [](FE2D *self, int, const double *, double *values) {
+        *values = *static_cast<double *>(self->data);
+    };
+    const Owned<FE2D> function = function_on<FE2D>(Fe2d, make_square(), 1, first);
+    function->data = g_mem_alloc(function->size_of_data = sizeof(double));
+    *static_cast<double *>(function->data) = 7;
+    const Owned<FE2D> hard = send(*function, "hardcopy"), named = send(*function, "copy", "copy"),
+                      read = static_cast<FE2D *>(read_back(*function));
+    EXPECT_EQ(range_of(*hard), std::pair(0.0, 0.0));
+    EXPECT_EQ(range_of(*named), std::pair(7.0, 7.0));
+    EXPECT_EQ(read->f, nullptr);
+    read->f = first;
+    EXPECT_EQ(range_of(*read), std::pair(7.0, 7.0));
 }
 
 TEST(Fe3d, GradientsOfQuadraticFunctionsAreExactAtAnyScale)
