@@ -1,8 +1,12 @@
 // Every display method that the user is offered, on a typical object and on an empty one.
+#include "all_classes/picture_text.hh"
 #include "all_classes/typical_objects.hh"
 #include "meshdisp/display_desk.hh"
+#include "objects.hh"
 #include "printed.hh"
+#include "scratch_directory.hh"
 #include "zolpa/geom2d/geom2d.h"
+#include "zolpa/menus/plane_editor.h"
 #include "zolpa/scene/tracks.h"
 
 using namespace zl;
@@ -80,6 +84,13 @@ protected:
         std::cout << output; // failures, too
         return any && output.find("ZOLPA") == output.npos;
     }
+    std::string picture_of(void *object, const std::string &method)
+    {
+        send(manager, "push-instance", object, ' ');
+        draw(object, method.c_str());
+        send(manager, "pop-instance");
+        return text_of(picture());
+    }
 };
 
 TEST_P(EveryDisplay, LeavesTheDeviceAsItWas)
@@ -93,6 +104,29 @@ TEST_P(EveryDisplay, LeavesTheDeviceAsItWas)
         for (const auto &make : row->makers) succeeds |= draws_silently(make(), method);
         EXPECT_TRUE(succeeds) << isa->name << " " << method << " draws nothing, or complains";
         for (const Typical &object : empty_objects(isa)) draws(object, method);
+    }
+}
+
+TEST_P(EveryDisplay, ShowsCopiesAndFilesLikeTheirOriginal)
+{
+    CLASS *const isa = GetParam();
+    const TypicalRow *row = typical_row(isa);
+    if (!row || isa == Plane_Object) return; // which shows variables of the program
+    const ScratchDirectory directory;
+    for (const auto &make : row->makers) {
+        const Typical object = make();
+        std::map<std::string, void *> copies = {{"file", nullptr}};
+        copies["softcopy"] = send(object.get(), "softcopy", nullptr);
+        copies["hardcopy"] = send(object.get(), "hardcopy");
+        ASSERT_TRUE(write_object("object", object.get()) && read_object("object", &copies["file"]));
+        for (const std::string &method : displays_of(isa)) {
+            if (needs_more(isa, method)) continue;
+            const std::string original = picture_of(object.get(), method);
+            for (const auto &[name, copy] : copies)
+                EXPECT_TRUE(picture_of(copy, method) == original)
+                    << isa->name << " " << method << " shows another " << name;
+        }
+        for (const auto &[name, copy] : copies) send(copy, "delete");
     }
 }
 

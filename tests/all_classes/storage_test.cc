@@ -2,10 +2,9 @@
 // written, read, copied and deleted.
 #include <filesystem>
 
+#include "all_classes/picture_text.hh"
 #include "all_classes/typical_objects.hh"
-#include "devices/recording_device.hh"
 #include "kernel/objects/class.hh"
-#include "kernel/system/text.hh"
 #include "manager/standard.hh"
 #include "objects.hh"
 #include "scratch_directory.hh"
@@ -55,14 +54,7 @@ protected:
     {
         device.forget();
         if (is_displayed(object->isa)) send(object, "display");
-        std::string picture;
-        auto add = [&](const Vec3 &p) { picture += format("%.9g %.9g %.9g\n", p[0], p[1], p[2]); };
-        for (const Patch &patch : device.patches)
-            for (const Vertex &vertex : patch.vertices) add(vertex.position), add(vertex.color);
-        for (const test::Line &line : device.lines) add(line.from), add(line.to), add(line.color);
-        for (const Point &point : device.points) add(point.position);
-        for (const Text &text : device.texts) picture += text.text, add(text.position);
-        return picture;
+        return text_of(device);
     }
 
     // What was read is written again, and must be the same.
