@@ -36,13 +36,13 @@ bool next_record(XDR *xdrs);
 // own.
 struct Reference {
     int number = 0;
-    CLASS *isa = nullptr;        // whose part of the object was coded last; NULL while pending
-    INSTANCE *object = nullptr;  // NULL while pending, and when the object is gone
-    INSTANCE **place = nullptr;  // the pointer that waits for a pending object
-    std::string name;            // of a pending object; of an array's element type
-    int length = 0, room = 0;    // of an array: elements in use and allocated
-    int pointers = 0;            // to the object, which the file has set
-    int data_pointers = 0;       // to the data of an Array
+    CLASS *isa = nullptr;       // whose part of the object was coded last; NULL while pending
+    INSTANCE *object = nullptr; // NULL while pending, and when the object is gone
+    INSTANCE **place = nullptr; // the pointer that waits for a pending object
+    std::string name;           // of a pending object; of an array's element type
+    int length = 0, room = 0;   // of an array: elements in use and allocated
+    int pointers = 0;           // to the object, which the file has set
+    int data_pointers = 0;      // to the data of an Array
 };
 
 class ReferenceTable
