@@ -3,9 +3,8 @@
 // refinement. All that must follow when an object changes. So whoever changes one sends it the
 // notice that fits, and each class looks after what it keeps, its superclass first:
 //
-//     "own-values"         elements will change, or the mesh no longer borrows them: what a class
-//     asks
-//                          of other objects becomes its own
+//     "own-values"         elements will change, or are no longer borrowed: what a class asks of
+//                          other objects becomes its own
 //     "follow-map"         all points went through an affine map
 //     "follow-points"      points moved in some other way
 //     "follow-merge"       another mesh was appended
