@@ -4,7 +4,6 @@
 
 #include "fe/adapt/boundary_functions.hh"
 #include "fe/clip/triangles.hh"
-#include "fe/functions/vertex_values.hh"
 #include "projects/project.hh"
 #include "triang/storage/point_data.hh"
 
@@ -203,26 +202,12 @@ bool clip(TRIANG2D *mesh, CLIP_FUNCTION function, void *parameters, Boundary bou
     return true;
 }
 
-// "hardcopy" leaves the values at the points behind.
-bool copy_values(TRIANG2D *mesh, TRIANG2D *copy)
-{
-    auto *from = reinterpret_cast<FE2D *>(mesh), *to = reinterpret_cast<FE2D *>(copy);
-    if (!g_has_superclass(mesh, Fe2d) || to->data || !VertexValues(from)) return true;
-    to->data = g_mem_alloc(from->size_of_data);
-    if (!to->data) return error("clip_fix : can't allocate memory");
-    memcpy(to->data, from->data, from->size_of_data);
-    to->size_of_data = from->size_of_data;
-    to->f = fe2d_function;
-    return true;
-}
-
 void *fix_copy(CLIP_FUNCTION function, void *parameters, Boundary boundary)
 {
     Self<TRIANG2D> self(on_instance);
     if (!self) return self.fail("clip-fix : can't manage classes");
     TRIANG2D *copy = send(self, "hardcopy");
-    if (!copy || (copy_values(self, copy) && clip(copy, function, parameters, boundary)))
-        return self.done(copy);
+    if (!copy || clip(copy, function, parameters, boundary)) return self.done(copy);
     send(copy, "delete");
     return self.done(nullptr);
 }

@@ -65,12 +65,9 @@ template <class Fe> bool install(Fe *function, const Counts &counts, const std::
     function->size_of_data = int(size);
     function->dimension_of_value = counts.dimension;
     function->polynomial_order = counts.order;
-    if constexpr (corner_count<Fe> == 3) {
-        if (counts.is_sampled()) function->f = fe2d_function;
-    } else {
-        if (counts.is_sampled()) function->f = fe3d_function;
+    if (counts.is_sampled()) read_own_data(function);
+    if constexpr (corner_count<Fe> == 4)
         if (!function->f && counts.dimension > 0) function->f = tunix;
-    }
     return true;
 }
 

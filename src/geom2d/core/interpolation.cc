@@ -93,7 +93,7 @@ bool mix_function(GEOM2D *geom, const Mixture &mixture)
     const GEOM2D *from = fits ? mixture.a : &none;
     const int size = mixture.b ? int(size_of_values(from)) : from->data ? from->size_of_data : 0;
     if (geom->size_of_data != size || !geom->data) {
-        if (geom->data) g_mem_free(geom->data, geom->size_of_data);
+        fe::free_data(geom);
         geom->data = size ? g_mem_alloc(size) : nullptr;
         geom->size_of_data = geom->data ? size : 0;
     }
