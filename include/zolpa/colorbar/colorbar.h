@@ -189,8 +189,8 @@ typedef struct COLORBAR_SETTINGS {
     int disable_predefined_maps;
 } COLORBAR_SETTINGS;
 
-extern COLORBAR_SETTINGS g_colorbar_settings ZL_SYMBOL(g_colorbar_settings);
-extern int g_colorbar_settings_read ZL_SYMBOL(g_colorbar_settings_read);
+ZL_VARIABLE(COLORBAR_SETTINGS, g_colorbar_settings);
+ZL_VARIABLE(int, g_colorbar_settings_read);
 
 /* ---- lookup ---- */
 

@@ -97,14 +97,14 @@ void g_do_depthsort(GRAPHICDEVICE *dev, int intersections, int exact, int smooth
 void g_zbuff_done(void);
 
 /* How deep the scene is. */
-extern double g_depthsort_z_interval ZL_SYMBOL(g_depthsort_z_interval);
+ZL_VARIABLE(double, g_depthsort_z_interval);
 /* What is collected gets the depth (z - magic_1) * magic_2, until g_zbuff_done. */
-extern double g_depthsort_z_magic_1 ZL_SYMBOL(g_depthsort_z_magic_1);
-extern double g_depthsort_z_magic_2 ZL_SYMBOL(g_depthsort_z_magic_2);
+ZL_VARIABLE(double, g_depthsort_z_magic_1);
+ZL_VARIABLE(double, g_depthsort_z_magic_2);
 /* What leaves the cube is dropped as a whole, instead of being cut. */
-extern int g_depthsort_raw_clipping ZL_SYMBOL(g_depthsort_raw_clipping);
+ZL_VARIABLE(int, g_depthsort_raw_clipping);
 /* Below 1 the sort is finer and slower, above 1 coarser and faster. */
-extern double g_depthsort_tolerance_factor ZL_SYMBOL(g_depthsort_tolerance_factor);
+ZL_VARIABLE(double, g_depthsort_tolerance_factor);
 
 ZL_END_C
 #endif

@@ -255,7 +255,7 @@ ZL_DECLARE_CLASS(GraphicX11) /* draws with plain X requests */
 int graphicdevice_dummy(void);
 
 /* The standard device, and what tells it that it is replaced. */
-extern GRAPHICDEVICE *standard_graphic_device ZL_SYMBOL(standard_graphic_device);
+ZL_VARIABLE(GRAPHICDEVICE *, standard_graphic_device);
 extern void (*standard_unset_routine)(GRAPHICDEVICE *old_device) ZL_SYMBOL(standard_unset_routine);
 
 /* Makes a device the standard one, or leaves none. The subclasses' "set-stddev" call it. */
@@ -284,10 +284,10 @@ double g_calc_depthcue(double z, const DEPTHCUE_TYPE *cue);
 void g_default_graphicdevice(CLASS **isa, const char **name);
 
 /* Name of the environment variable that names the X display for graphics. */
-extern const char *const g_output_envar ZL_SYMBOL(g_output_envar);
+ZL_VARIABLE(const char *const, g_output_envar);
 
 /* The value of g_time when a display last called user_break: it is asked once per second. */
-extern int g_user_break_last_time ZL_SYMBOL(g_user_break_last_time);
+ZL_VARIABLE(int, g_user_break_last_time);
 
 ZL_END_C
 #endif

@@ -39,16 +39,16 @@ typedef struct IMGFILE {
 } IMGFILE;
 
 ZL_DECLARE_CLASS(Imgfile) /* writes the bare pixels; its subclasses are the formats */
-extern CLASS *Imgfile_rgb ZL_SYMBOL(Imgfile_rgb);
-extern CLASS *Imgfile_tga ZL_SYMBOL(Imgfile_tga);
-extern CLASS *Imgfile_ppm ZL_SYMBOL(Imgfile_ppm);
+ZL_VARIABLE(CLASS *, Imgfile_rgb);
+ZL_VARIABLE(CLASS *, Imgfile_tga);
+ZL_VARIABLE(CLASS *, Imgfile_ppm);
 
 typedef struct IMGFILE_STATE {
     struct GROUP *panel;           /* NULL in batch mode, */
     struct CYCLE_BUTTON *selector; /* like the choice of the format in it */
     int pixel_type;                /* what the user wants: 1, 2, or -1 for "auto" */
 } IMGFILE_STATE;
-extern IMGFILE_STATE g_imgfile_state ZL_SYMBOL(g_imgfile_state);
+ZL_VARIABLE(IMGFILE_STATE, g_imgfile_state);
 
 /* ---- SGI RGB files with run-length coding, row by row and channel by channel. Row 0 is the
  * lowest; its values are bytes or unsigned shorts. Functions answer NULL or 0 on failure. */

@@ -156,17 +156,15 @@ typedef struct TEXTURE_ENTRY {
     float *colormap_red, *colormap_green, *colormap_blue, *colormap_alpha;
 } TEXTURE_ENTRY;
 
-extern TEXTURE_ENTRY *
-    g_global_textures ZL_SYMBOL(g_global_textures); /* indexed by handle; entry 0 is never used */
-extern int global_texture_count ZL_SYMBOL(global_texture_count);
-extern int g_texture_current_handle
-    ZL_SYMBOL(g_texture_current_handle); /* the texture that the device has bound, or -1 */
-extern int g_glbl_previous_texture ZL_SYMBOL(g_glbl_previous_texture);
-extern void *g_texture_current_data
-    ZL_SYMBOL(g_texture_current_data); /* texels to be sent for the current texture, or NULL */
-extern const int data_format_size[8] ZL_SYMBOL(data_format_size); /* bytes by data type */
-extern const int
-    color_format_size[9] ZL_SYMBOL(color_format_size); /* numbers in a texel, by colour format */
+ZL_VARIABLE(TEXTURE_ENTRY *, g_global_textures); /* indexed by handle; entry 0 is never used */
+ZL_VARIABLE(int, global_texture_count);
+ZL_VARIABLE(int, g_texture_current_handle); /* the texture that the device has bound, or -1 */
+ZL_VARIABLE(int, g_glbl_previous_texture);
+/* The texels to be sent for the current texture, or NULL. */
+ZL_VARIABLE(void *, g_texture_current_data);
+/* The bytes of a number by data type, and the numbers in a texel by colour format. */
+extern const int data_format_size[8] ZL_SYMBOL(data_format_size);
+extern const int color_format_size[9] ZL_SYMBOL(color_format_size);
 
 /* An invalid handle gives 0, or -1 where a handle is answered. */
 int g_texture_get_handle(void);

@@ -38,7 +38,7 @@ struct VisListEntry {
 VisListEntry *g_vislist_entry(const char *display_name);
 
 /* All entries, the newest first. */
-extern VisListEntry *vislist_x11 ZL_SYMBOL(vislist_x11);
+ZL_VARIABLE(VisListEntry *, vislist_x11);
 
 ZL_END_C
 #endif

@@ -119,7 +119,7 @@ typedef struct TETRA_INFO {
     int ecke2kant[4][3];  /* the edges at a corner */
 } TETRA_INFO;
 
-extern const TETRA_INFO g_tetra_info ZL_SYMBOL(g_tetra_info);
+ZL_VARIABLE(const TETRA_INFO, g_tetra_info);
 
 /* Prints a tetrahedron with its record. signals is NULL, or has five numbers for each element:
  * whether each face has a hanging point, and how often it was bisected. Answers 0. */

@@ -75,10 +75,10 @@ int draw_clip_vect(CLIP_SECTION *section, COLORBAR *colorbar);
 
 /* The ball of "clip-ball-disp": its centre, and the square of its radius. When that is negative the
  * inside is kept. */
-extern VEC4 ball_parm ZL_SYMBOL(ball_parm);
+ZL_VARIABLE(VEC4, ball_parm);
 
 /* How often the triangles of sections and of the boundary are quartered for their isolines. */
-extern int g_ref_degree ZL_SYMBOL(g_ref_degree);
+ZL_VARIABLE(int, g_ref_degree);
 
 /* Cut away a part of a surface for good. The new boundary gets a code below all others; the second
  * form makes the clip surface its boundary function, with a copy of the parameters: of a client's
@@ -90,7 +90,7 @@ void fix_clip_a2(ADAPT2D *mesh, CLIP_FUNCTION function, void *parameters);
 
 /* From 2 on, level surfaces of an Fe3d are found in eighths of its tetrahedra, and shaded smoothly.
  */
-extern int g_level_ref_degree ZL_SYMBOL(g_level_ref_degree);
+ZL_VARIABLE(int, g_level_ref_degree);
 
 /* While a level surface is drawn: the value that is compared with the level. Otherwise 0. */
 double mm_get_value(int element, double barycentric[4]);

@@ -43,7 +43,7 @@ typedef struct MAGNET_LINE_INFO {
     double distance, previous_distance; /* of the last two steps from the seed */
 } MAGNET_LINE_INFO;
 
-extern MAGNET_LINE_INFO g_magnet_line_info ZL_SYMBOL(g_magnet_line_info);
+ZL_VARIABLE(MAGNET_LINE_INFO, g_magnet_line_info);
 
 /* Moves `position` on by one span, or until the line ends. *element is what "search" found for it,
  * and follows it; it becomes NULL when the line leaves the mesh. */

@@ -68,11 +68,11 @@ struct MOVING_INFO {
     double texture_width;  /* in time, of the stripes of a swept surface */
 };
 
-extern MOVING_INFO g_moving_info ZL_SYMBOL(g_moving_info);
+ZL_VARIABLE(MOVING_INFO, g_moving_info);
 
 /* The materials of the stripes that "tracing-disp" draws for a series of polygons, or NULL. */
-extern SUPROP *g_tsuprop1 ZL_SYMBOL(g_tsuprop1);
-extern SUPROP *g_tsuprop2 ZL_SYMBOL(g_tsuprop2);
+ZL_VARIABLE(SUPROP *, g_tsuprop1);
+ZL_VARIABLE(SUPROP *, g_tsuprop2);
 
 ZL_END_C
 #endif

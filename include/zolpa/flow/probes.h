@@ -9,7 +9,7 @@
 ZL_BEGIN_C
 
 /* The number of points on the line of a probe, and of intervals in its range of time. */
-extern int g_probe_fineness ZL_SYMBOL(g_probe_fineness);
+ZL_VARIABLE(int, g_probe_fineness);
 
 enum {
     G_PROBE_CURVES = 10, /* the most curves in one plot */

@@ -40,7 +40,7 @@ typedef struct MM_TRACE_INFO {
     VEC3 position; /* of the particle */
 } MM_TRACE_INFO;
 
-extern MM_TRACE_INFO g_mm_trace_info ZL_SYMBOL(g_mm_trace_info);
+ZL_VARIABLE(MM_TRACE_INFO, g_mm_trace_info);
 
 /* Move `position` from `time` to `time` + `span`. *element is what "search" found for it. It
  * becomes the element of the end point, or NULL, with its records released, when the particle

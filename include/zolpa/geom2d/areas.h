@@ -10,7 +10,7 @@ ZL_BEGIN_C
  * coordinates to R4, and the derivative of that map. The message "set-h3-send" chooses the Klein
  * model of hyperbolic space, which holds at first, "set-s3-send" the stereographic projection of
  * the 3-sphere. */
-extern VEC4 g_sign ZL_SYMBOL(g_sign);
+ZL_VARIABLE(VEC4, g_sign);
 extern int (*g_proj)(VEC4 out, VEC3 x) ZL_SYMBOL(g_proj);
 extern int (*g_dproj)(VEC3 j[4], const VEC3 x) ZL_SYMBOL(g_dproj);
 
@@ -34,7 +34,7 @@ int g_get_triangle_R4_area(const VEC3 p[3], double *area);
 int g_get_triangle_s3_area(const VEC3 p[3], double *area, const double *scale);
 
 /* When not 0, "diri-r4-cg-send" prints how far it moves points back onto their circles. */
-extern int debug_correct ZL_SYMBOL(debug_correct);
+ZL_VARIABLE(int, debug_correct);
 
 ZL_END_C
 #endif

@@ -10,8 +10,8 @@ ZL_BEGIN_C
 
 /* The value of the editor's slider, and its button for choosing a value, which is NULL until it is
  * needed. */
-extern int g_gridedit_border ZL_SYMBOL(g_gridedit_border);
-extern CYCLE_BUTTON *g_set_bnd_button ZL_SYMBOL(g_set_bnd_button);
+ZL_VARIABLE(int, g_gridedit_border);
+ZL_VARIABLE(CYCLE_BUTTON *, g_set_bnd_button);
 
 /* Gives a value a name of up to 19 characters, for that button and for the legend of
  * "show-bnd-prop-disp", and takes it away. They answer 1, or 0 after a report. */

@@ -40,7 +40,7 @@ void g_triang2d_draw_triangle(const TRIANG2D *mesh, int triangle, const VEC3 col
 /* ---- The editors ---- */
 
 /* A click that passes a point nearer than this means that point, and makes no new one. */
-extern double g_gridedit_eps ZL_SYMBOL(g_gridedit_eps);
+ZL_VARIABLE(double, g_gridedit_eps);
 
 /* Stores the combined matrix of the standard device in m. The inverse of its upper left 3 by 3
  * block goes into that block of `inverse`, if there is one. */

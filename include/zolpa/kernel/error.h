@@ -12,7 +12,7 @@ int zolpa_error(const char *message, const char *source_file, int line, int ask)
 
 /* The calendar time in seconds: a cheap time stamp. The timer behind it, which runs from the first
  * message on, ends a sleep () early. */
-extern int g_time ZL_SYMBOL(g_time);
+ZL_VARIABLE(int, g_time);
 
 /* Elapsed time and the process's own processor time, modulo 2^32 - 1: take differences. */
 unsigned g_time_usec(void);

@@ -116,9 +116,9 @@ MEM_USAGE *g_mem_usage_map(void);
 void g_mem_log_usage_map(void); /* writes the files "memory.dump" and "sizes.dump" */
 
 /* When not 0, a lack of memory is discussed with the user on the terminal. */
-extern int g_mem_wait_for_mem ZL_SYMBOL(g_mem_wait_for_mem);
+ZL_VARIABLE(int, g_mem_wait_for_mem);
 /* Set while a device frees its X and OpenGL resources. */
-extern int g_mem_ogl_hack ZL_SYMBOL(g_mem_ogl_hack);
+ZL_VARIABLE(int, g_mem_ogl_hack);
 
 int g_mem_init_threads(void); /* the heap is always ready for threads: 0 */
 void g_print_lost_blocks(void);

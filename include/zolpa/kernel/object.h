@@ -99,8 +99,8 @@ struct CALL_FRAME {
 
 /* Every class has a variable of its own name that points to its record. */
 #define ZL_DECLARE_CLASS(Class)                                                                    \
-    extern CLASS Class##_record ZL_SYMBOL(Class##_record);                                         \
-    extern CLASS *Class ZL_SYMBOL(Class);
+    ZL_VARIABLE(CLASS, Class##_record);                                                            \
+    ZL_VARIABLE(CLASS *, Class);
 
 ZL_DECLARE_CLASS(Root)
 
@@ -109,7 +109,7 @@ typedef struct CLASS_CAST {
     CLASS *isa;
     INSTANCE *object;
 } CLASS_CAST;
-extern CLASS_CAST g_class_cast_descriptor ZL_SYMBOL(g_class_cast_descriptor);
+ZL_VARIABLE(CLASS_CAST, g_class_cast_descriptor);
 
 /* Finds the function that answers a message. form is '"' when the name is a string literal.
  * Always answers a function that can be called. */
@@ -141,13 +141,11 @@ typedef void *(*ZL_ANY_CODE)();
 void *start_method(int kinds) ZL_NOTHROW;
 void end_method(const void *result) ZL_NOTHROW;
 
-extern CALL_FRAME *zolpa_stack ZL_SYMBOL(zolpa_stack);
-extern int g_trace ZL_SYMBOL(g_trace);             /* print every send, method start and end */
-extern int g_inode_trace ZL_SYMBOL(g_inode_trace); /* print every update and outdate */
-extern int
-    g_const_meth_hashing ZL_SYMBOL(g_const_meth_hashing); /* find literal names by their address */
-extern int zolpa_universal_mode
-    ZL_SYMBOL(zolpa_universal_mode); /* forward unanswered messages to "universal" */
+ZL_VARIABLE(CALL_FRAME *, zolpa_stack);
+ZL_VARIABLE(int, g_trace);              /* print every send, method start and end */
+ZL_VARIABLE(int, g_inode_trace);        /* print every update and outdate */
+ZL_VARIABLE(int, g_const_meth_hashing); /* find literal names by their address */
+ZL_VARIABLE(int, zolpa_universal_mode); /* forward unanswered messages to "universal" */
 
 METHOD *_find_method(CLASS *isa, CLASS *start, const char *name);
 const char *g_active_method_info(int depth);

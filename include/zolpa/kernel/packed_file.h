@@ -11,7 +11,7 @@
 ZL_BEGIN_C
 
 /* When set, every file opened for writing is packed. */
-extern int g_gzip ZL_SYMBOL(g_gzip);
+ZL_VARIABLE(int, g_gzip);
 
 /* As fopen and fclose. The mode may contain 'z': "wbz" packs. Closing waits for the filter and
  * answers EOF when it failed: the disk is full, or the packed file is damaged. A process forked in
@@ -27,8 +27,8 @@ int g_close(int descriptor);
  * two "%s": the pack command gets the packed file first, then the plain bytes; the unpack command
  * gets the packed file first, too. flags 1 exchanges the two for unpacking, 2 for packing. test is
  * "internal_gzip", "internal_bzip2" or a command with one "%s" that succeeds for the files that the
- * filter unpacks. Names are put into the commands as quoted words; a command that hands one on as the
- * code of another shell has to quote it for that. */
+ * filter unpacks. Names are put into the commands as quoted words; a command that hands one on as
+ * the code of another shell has to quote it for that. */
 void g_set_filter_commands(const char *name, const char *pack, const char *unpack, const char *test,
                            char flags);
 /* Selects the filter for writing. */

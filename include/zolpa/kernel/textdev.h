@@ -52,8 +52,8 @@ ZL_DECLARE_CLASS(InOutFile)
 
 /* The devices in use, NULL until they are needed. the_standard and the_error_standard answer the
  * terminal's devices, the_standard_fp the file of the standard device. */
-extern TEXTDEVICE *standard_text_device ZL_SYMBOL(standard_text_device);
-extern TEXTDEVICE *standard_error_device ZL_SYMBOL(standard_error_device);
+ZL_VARIABLE(TEXTDEVICE *, standard_text_device);
+ZL_VARIABLE(TEXTDEVICE *, standard_error_device);
 TEXTDEVICE *the_standard(void);
 TEXTDEVICE *the_error_standard(void);
 FILE *the_standard_fp(void);
@@ -88,7 +88,7 @@ int txt_read_double(double *value);
  * object's fields and nested records. "write" methods call g_make_header first and g_make_bottom
  * last. g_position finds the next record of that name and answers its version, 1 to 3, or 0; the
  * name of the object follows. */
-extern const char *rev_control ZL_SYMBOL(rev_control);
+ZL_VARIABLE(const char *, rev_control);
 void g_make_header(const void *object, const char *record_name, TEXTDEVICE *device, int *position);
 void g_make_bottom(TEXTDEVICE *device, int position);
 int g_position(const char *record_name, TEXTDEVICE *device);

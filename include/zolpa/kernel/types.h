@@ -10,8 +10,12 @@
 #    define ZL_END_C
 #endif
 
-/* Follows the declaration of every variable of the library. The linker knows the variable by a name
- * that C cannot spell, so that a client's own `Input` or `g_time` never takes its place. */
+/* Declares a variable of the library. The linker knows it by a name that C cannot spell, so that a
+ * client's own `Input` or `g_time` never takes its place. */
+#define ZL_VARIABLE(type, name) extern type name ZL_SYMBOL(name)
+
+/* Gives that name to a declaration whose type stands on both sides of the variable: an array, or a
+ * pointer to a function. */
 #define ZL_SYMBOL(name) __asm__("zolpa." #name)
 
 /* Promises C++ callers that a function throws nothing, which makes them shorter. */

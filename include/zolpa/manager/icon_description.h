@@ -46,7 +46,7 @@ typedef struct ICONDESCR {
     ICON_SLOT *slots;
 } ICONDESCR;
 
-extern ADDON *IconDescr ZL_SYMBOL(IconDescr);
+ZL_VARIABLE(ADDON *, IconDescr);
 
 ZL_END_C
 #endif

@@ -186,7 +186,7 @@ int g_item_get_background_color_index(const ITEM *item);
 void g_item_clip_draw(ITEM *item, const char *method);
 
 /* What g_get_clip_rects answers for an item that is not covered at all. */
-extern GRECT_LIST no_clipping_needed ZL_SYMBOL(no_clipping_needed);
+ZL_VARIABLE(GRECT_LIST, no_clipping_needed);
 GRECT_LIST *g_get_clip_rects(CONTROLDEVICE *device, ITEM *item, int kind, GRECT_LIST *list);
 
 /* Geometry. A rectangle is passed as left, bottom, right, top, where bottom is the larger y.

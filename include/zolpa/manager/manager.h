@@ -72,20 +72,16 @@ typedef struct MANAGER {
 
 ZL_DECLARE_CLASS(Manager)
 
-extern int g_ctl_handle_finish_button
-    ZL_SYMBOL(g_ctl_handle_finish_button); /* "handle" runs until this is 0 */
-extern int
-    g_batch_mode ZL_SYMBOL(g_batch_mode); /* no window is opened; questions go to the terminal */
+ZL_VARIABLE(int, g_ctl_handle_finish_button); /* "handle" runs until this is 0 */
+ZL_VARIABLE(int, g_batch_mode); /* no window is opened; questions go to the terminal */
 
 /* Gets what the user does in the graphic window. */
-extern GROUP *gd_sphere ZL_SYMBOL(gd_sphere);
+ZL_VARIABLE(GROUP *, gd_sphere);
 /* Shows how many frames are drawn in a second; NULL without such a panel. */
-extern ITEM *g_disp_freq_indicator ZL_SYMBOL(g_disp_freq_indicator);
-extern int
-    lightshowmode ZL_SYMBOL(lightshowmode); /* the light sources are drawn after each frame, */
-extern int g_default_cs_enable ZL_SYMBOL(g_default_cs_enable);
-extern INSTANCE *g_default_coordsys
-    ZL_SYMBOL(g_default_coordsys); /* and this coordinate system when it is enabled */
+ZL_VARIABLE(ITEM *, g_disp_freq_indicator);
+ZL_VARIABLE(int, lightshowmode); /* the light sources are drawn after each frame, */
+ZL_VARIABLE(int, g_default_cs_enable);
+ZL_VARIABLE(INSTANCE *, g_default_coordsys); /* and this coordinate system when it is enabled */
 
 /* The lights and the material that a graphic device starts with. */
 int g_ctl_init_light(void);
@@ -120,7 +116,7 @@ void g_infobox(const char *title, const char *text);
 void g_errorbox(const char *message, const char *file, int line, const char *expression);
 
 /* Passed to "disable-menu" for a wait layer without switches. */
-extern int *const g_empty_layer ZL_SYMBOL(g_empty_layer);
+ZL_VARIABLE(int *const, g_empty_layer);
 
 ZL_END_C
 #endif

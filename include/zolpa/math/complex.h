@@ -12,12 +12,12 @@
 
 ZL_BEGIN_C
 
-extern const COMPLEX g_CZERO ZL_SYMBOL(g_CZERO); /* 0 */
-extern const COMPLEX g_CE ZL_SYMBOL(g_CE);       /* 1 */
-extern const COMPLEX g_CNE ZL_SYMBOL(g_CNE);     /* -1 */
-extern const COMPLEX g_CI ZL_SYMBOL(g_CI);       /* i */
-extern const COMPLEX g_CNI ZL_SYMBOL(g_CNI);     /* -i */
-extern const COMPLEX g_CPI4 ZL_SYMBOL(g_CPI4);   /* the square root of i */
+ZL_VARIABLE(const COMPLEX, g_CZERO); /* 0 */
+ZL_VARIABLE(const COMPLEX, g_CE);    /* 1 */
+ZL_VARIABLE(const COMPLEX, g_CNE);   /* -1 */
+ZL_VARIABLE(const COMPLEX, g_CI);    /* i */
+ZL_VARIABLE(const COMPLEX, g_CNI);   /* -i */
+ZL_VARIABLE(const COMPLEX, g_CPI4);  /* the square root of i */
 
 /* Reports that a function has no value here and ends the process. */
 #if defined(__GNUC__)
@@ -168,10 +168,10 @@ COMPLEX integrate3(COMPLEX_FUNCTION f, COMPLEX z0, COMPLEX z1); /* f grows as 1/
 COMPLEX integrate4(COMPLEX_FUNCTION f, COMPLEX z0, COMPLEX z1); /* the same as integrate3 */
 
 /* The integrator in use for the current path; integrate at first. */
-extern COMPLEX_INTEGRATOR INTEGRATE ZL_SYMBOL(INTEGRATE);
+ZL_VARIABLE(COMPLEX_INTEGRATOR, INTEGRATE);
 
 /* While any of them but integrate1 evaluates f: how far along the path, from 0 at z0 to 1 at z1. */
-extern double ROM_POSITION ZL_SYMBOL(ROM_POSITION);
+ZL_VARIABLE(double, ROM_POSITION);
 
 /* The value at x of the polynomial through n points, with an estimate of its error. */
 void cpolint(const COMPLEX *xa, const COMPLEX *ya, int n, COMPLEX x, COMPLEX *y, COMPLEX *dy);

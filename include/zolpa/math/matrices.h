@@ -7,9 +7,9 @@
 
 ZL_BEGIN_C
 
-extern const MATRIX22 ident_matrix22 ZL_SYMBOL(ident_matrix22);
-extern const MATRIX33 ident_matrix33 ZL_SYMBOL(ident_matrix33);
-extern const MATRIX44 ident_matrix44 ZL_SYMBOL(ident_matrix44);
+ZL_VARIABLE(const MATRIX22, ident_matrix22);
+ZL_VARIABLE(const MATRIX33, ident_matrix33);
+ZL_VARIABLE(const MATRIX44, ident_matrix44);
 
 /* ---- MATRIX44 ---- */
 

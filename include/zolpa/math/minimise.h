@@ -34,7 +34,7 @@ void dlinmin(double *p, double *xi, int n, double *fret, MIN_FUNCTION func, MIN_
 
 /* Direction sets: needs no gradient. The columns of xi are the first directions. */
 void powell(double *p, double **xi, int n, double ftol, int *iter, double *fret, MIN_FUNCTION func);
-extern int debug_powell ZL_SYMBOL(debug_powell); /* print every iteration */
+ZL_VARIABLE(int, debug_powell); /* print every iteration */
 
 /* Conjugate gradients. They report to the class MinInfo, which may stop them. */
 void dfrprmn(double *p, int n, double ftol, int *iter, double *fret, MIN_FUNCTION func,
@@ -45,7 +45,7 @@ void dfrprmn(double *p, int n, double ftol, int *iter, double *fret, MIN_FUNCTIO
 void sparse(double *p, int n, double ftol, int *iter, MIN_FUNCTION func, MIN_GRADIENT dfunc);
 
 /* 1 while dfrprmn and sparse evaluate a point that may be drawn. */
-extern int dfrprmndisp ZL_SYMBOL(dfrprmndisp);
+ZL_VARIABLE(int, dfrprmndisp);
 
 ZL_END_C
 #endif

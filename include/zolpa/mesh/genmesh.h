@@ -180,7 +180,7 @@ ZL_DECLARE_CLASS(HMesh2d)
 ZL_DECLARE_CLASS(HMesh3d)
 ZL_DECLARE_CLASS(HPMesh2d)
 
-extern ADDON *UserMesh ZL_SYMBOL(UserMesh);
+ZL_VARIABLE(ADDON *, UserMesh);
 
 ZL_END_C
 #endif

@@ -21,7 +21,7 @@ void g_remove_tree(GENMESH3D *mesh, HELEMENT3D *element);
 
 /* The clip plane of the displays of 3d meshes, on which points are picked: the points p with
  * n . p = d, as n_x, n_y, n_z, d. The normal may have any length. */
-extern VEC4 g_mplane_parm ZL_SYMBOL(g_mplane_parm);
+ZL_VARIABLE(VEC4, g_mplane_parm);
 
 /* Lets the user pick a point and releases what was found; for clients to add as a method. */
 void *genmesh_test_pick_send(void);
@@ -58,8 +58,8 @@ typedef struct SEARCH_VECTOR {
 } SEARCH_VECTOR;
 
 /* The one work vector, and what it is reset to before each use. */
-extern SEARCH_VECTOR g_hm_search_mm_vector ZL_SYMBOL(g_hm_search_mm_vector);
-extern SEARCH_VECTOR g_hm_search_init_vector ZL_SYMBOL(g_hm_search_init_vector);
+ZL_VARIABLE(SEARCH_VECTOR, g_hm_search_mm_vector);
+ZL_VARIABLE(SEARCH_VECTOR, g_hm_search_init_vector);
 
 /* Computes an entry of the work vector, after those that it depends on. */
 void g_search_calculate_coord(int entry, SEARCH_BOX *box);

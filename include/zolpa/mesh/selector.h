@@ -92,7 +92,7 @@ void set_slot_type(GENMESH *mesh, FSEL_MODIFIER *modifier, int type);
 int g_xdr_genmesh_function_selector(XDR *xdrs, GENMESH *mesh);
 
 /* The mesh that the panel of the project "uif-gm" shows, or NULL. */
-extern GENMESH *g_pj_genmesh_current_object ZL_SYMBOL(g_pj_genmesh_current_object);
+ZL_VARIABLE(GENMESH *, g_pj_genmesh_current_object);
 
 /* Tells that panel that the functions of a mesh have changed. */
 void g_genmesh_reread_functions(GENMESH *mesh);

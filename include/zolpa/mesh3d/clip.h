@@ -37,9 +37,9 @@ typedef void (*CLIPM_CALLBACK)(CLIPM_SECTION *section);
 /* The clip displays cut with the plane g_mplane_parm (mesh/search.h), and "clip-ball-disp" with
  * this ball: its centre and the square of its radius. When that is negative, the outside is kept.
  */
-extern VEC4 mball_parm ZL_SYMBOL(mball_parm);
+ZL_VARIABLE(VEC4, mball_parm);
 /* A second plane, for clients. */
-extern VEC4 g_mplane_parm2 ZL_SYMBOL(g_mplane_parm2);
+ZL_VARIABLE(VEC4, g_mplane_parm2);
 
 /* Cuts a polygon down to where `mask` is not negative. Returns -1 when that is nowhere, 1 when it
  * is everywhere, and else 0: the piece is then a, the points from *index_a up to the one before

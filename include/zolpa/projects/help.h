@@ -21,9 +21,9 @@ typedef struct HELP_LAYER {
     HELP_LAYER_FIELDS
 } HELP_LAYER;
 
-extern CLASS *Help_Layer ZL_SYMBOL(Help_Layer);
-extern CLASS *Help_Scan_Button ZL_SYMBOL(Help_Scan_Button);
-extern CLASS *Help_Text ZL_SYMBOL(Help_Text);
+ZL_VARIABLE(CLASS *, Help_Layer);
+ZL_VARIABLE(CLASS *, Help_Scan_Button);
+ZL_VARIABLE(CLASS *, Help_Text);
 
 ZL_END_C
 #endif

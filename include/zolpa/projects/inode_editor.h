@@ -56,8 +56,8 @@ typedef struct INODEEDITOR {
     INODEEDITOR_FIELDS
 } INODEEDITOR;
 
-extern CLASS *InodeEditor ZL_SYMBOL(InodeEditor);
-extern CLASS *InstanceFinder ZL_SYMBOL(InstanceFinder);
+ZL_VARIABLE(CLASS *, InodeEditor);
+ZL_VARIABLE(CLASS *, InstanceFinder);
 
 ZL_END_C
 #endif

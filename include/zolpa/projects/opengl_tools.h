@@ -62,9 +62,9 @@ typedef struct TUNEOGL {
     TUNEOGL_FIELDS
 } TUNEOGL;
 
-extern CLASS *Texture_Editor ZL_SYMBOL(Texture_Editor);
-extern CLASS *ClipOgl ZL_SYMBOL(ClipOgl);
-extern CLASS *TuneOgl ZL_SYMBOL(TuneOgl);
+ZL_VARIABLE(CLASS *, Texture_Editor);
+ZL_VARIABLE(CLASS *, ClipOgl);
+ZL_VARIABLE(CLASS *, TuneOgl);
 
 ZL_END_C
 #endif

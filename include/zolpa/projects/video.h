@@ -19,7 +19,7 @@ typedef struct SAVESCREEN {
     int border;        /* pixels that are drawn around each tile, for wide lines and points */
     double linewidth;  /* pixels in an image 1024 wide; below 0 without smoothing; 0: as usual */
 } SAVESCREEN;
-extern SAVESCREEN g_savescreen ZL_SYMBOL(g_savescreen);
+ZL_VARIABLE(SAVESCREEN, g_savescreen);
 
 typedef struct VIDEO_PARAMETERS {
     double percent_preview; /* the share of the frames that a preview plays */
@@ -29,7 +29,7 @@ typedef struct VIDEO_PARAMETERS {
     /* The part of the window that is recorded. Its height follows from the shape of the image. */
     double xmin, xmax, ymin, ymax;
 } VIDEO_PARAMETERS;
-extern VIDEO_PARAMETERS g_video_parameters ZL_SYMBOL(g_video_parameters);
+ZL_VARIABLE(VIDEO_PARAMETERS, g_video_parameters);
 
 /* Gives the standard device a relative line width, for an image of some width or, with 0, for its
  * window. */

@@ -22,7 +22,7 @@ typedef struct CAMERA {
 ZL_DECLARE_CLASS(Camera)
 
 /* The factor by which every projection stretches depths. The user sets it on the page "trans". */
-extern double z_scale ZL_SYMBOL(z_scale);
+ZL_VARIABLE(double, z_scale);
 
 /* The projection without a camera: the identity, with z_scale for depths. */
 void g_get_projection_matrix(MATRIX44 matrix);

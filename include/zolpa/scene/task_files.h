@@ -18,7 +18,7 @@
 
 ZL_BEGIN_C
 
-extern const char *err_in_inp ZL_SYMBOL(err_in_inp); /* "error in inputfile" */
+ZL_VARIABLE(const char *, err_in_inp); /* "error in inputfile" */
 
 /* Opens directory + name + "." + extension. The caller closes it. */
 int g_open_input_file(FILE **file, const char *name, const char *directory, const char *extension);

@@ -7,8 +7,8 @@
 ZL_BEGIN_C
 
 /* How "shift-send" extrudes a 2d triangulation. */
-extern int g_number_of_shift_layers ZL_SYMBOL(g_number_of_shift_layers);
-extern double g_shift_layer_height ZL_SYMBOL(g_shift_layer_height);
+ZL_VARIABLE(int, g_number_of_shift_layers);
+ZL_VARIABLE(double, g_shift_layer_height);
 
 ZL_END_C
 #endif

@@ -64,8 +64,8 @@ ZL_DECLARE_CLASS(Ufo)
 ZL_DECLARE_CLASS(Orbit)
 
 /* The times between which "tracing-disp" draws. */
-extern double g_tracing_disp_stime ZL_SYMBOL(g_tracing_disp_stime);
-extern double g_tracing_disp_etime ZL_SYMBOL(g_tracing_disp_etime);
+ZL_VARIABLE(double, g_tracing_disp_stime);
+ZL_VARIABLE(double, g_tracing_disp_etime);
 
 ZL_END_C
 #endif

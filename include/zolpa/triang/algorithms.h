@@ -7,7 +7,7 @@
 ZL_BEGIN_C
 
 /* An edge is sharp when the normals on its two sides differ by more than this many degrees. */
-extern double g_edge_angle ZL_SYMBOL(g_edge_angle);
+ZL_VARIABLE(double, g_edge_angle);
 
 /* The angle at a between the directions to b and c. Without one: pi, after a report. */
 double vec2_angle(const VEC2 a, const VEC2 b, const VEC2 c);

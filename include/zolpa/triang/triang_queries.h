@@ -49,7 +49,7 @@ int g_line_plane_intersect(const TRIANG2D *t, int i0, int i1, int j0, int j1, in
 
 /* The clip plane of the displays of tetrahedra, on which their points are picked: the points p with
  * n . p = d, as n_x, n_y, n_z, d. */
-extern VEC4 g_plane_parm ZL_SYMBOL(g_plane_parm);
+ZL_VARIABLE(VEC4, g_plane_parm);
 
 ZL_END_C
 #endif

@@ -36,7 +36,7 @@ ZL_DECLARE_CLASS(FileList)
 ZL_DECLARE_CLASS(XList_Button) /* a BUTTON whose target is its list */
 
 /* The entry that leads back to start_dir. */
-extern const char *const g_list_homedir_label ZL_SYMBOL(g_list_homedir_label);
+ZL_VARIABLE(const char *const, g_list_homedir_label);
 
 /* Moves the current directory along the directory part of a text, and removes that part from it. */
 void g_filelist_change_dir(FILELIST *list, char *text);

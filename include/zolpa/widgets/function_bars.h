@@ -31,8 +31,8 @@ ZL_DECLARE_CLASS(Function_Slider)
 
 /* The time of all animations, from 0 to 1, and the ruler of the standard menu that shows it; NULL
  * without that menu. Bars that use their curve are side effects of this ruler. */
-extern double g_maintime ZL_SYMBOL(g_maintime);
-extern BAR1D *g_main_time_ruler ZL_SYMBOL(g_main_time_ruler);
+ZL_VARIABLE(double, g_maintime);
+ZL_VARIABLE(BAR1D *, g_main_time_ruler);
 
 ZL_END_C
 #endif

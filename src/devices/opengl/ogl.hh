@@ -110,11 +110,9 @@ struct OGL_INFO {
 };
 
 extern "C" {
-extern OGL_INFO *
-    current_info_ogl ZL_SYMBOL(current_info_ogl); // NULL when no OpenGL device is the standard one
-extern GRAPHICDEVICE *current_dev_ogl ZL_SYMBOL(current_dev_ogl);
-extern int
-    light_model_switch ZL_SYMBOL(light_model_switch); // the light model of the current device
+ZL_VARIABLE(OGL_INFO *, current_info_ogl); // NULL when no OpenGL device is the standard one
+ZL_VARIABLE(GRAPHICDEVICE *, current_dev_ogl);
+ZL_VARIABLE(int, light_model_switch); // the light model of the current device
 
 // ---- ogl_draw.cc
 void flush_draw(void);

@@ -90,8 +90,7 @@ struct PS_INFO : zl::DeviceMatrices, zl::Lighting, zl::ps::Options {
 };
 
 extern "C" {
-extern PS_INFO *
-    current_info_ps ZL_SYMBOL(current_info_ps); // NULL unless the standard device is one
+ZL_VARIABLE(PS_INFO *, current_info_ps); // NULL unless the standard device is one
 
 // ---- ps_draw.cc
 int g_ps_point(const VEC3 p);

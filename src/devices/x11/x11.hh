@@ -56,8 +56,7 @@ struct X11_INFO : zl::DeviceMatrices, zl::Lighting {
 };
 
 extern "C" {
-extern X11_INFO *
-    current_info_x11 ZL_SYMBOL(current_info_x11); // NULL when no X11 device is the standard one
+ZL_VARIABLE(X11_INFO *, current_info_x11); // NULL when no X11 device is the standard one
 
 // ---- x11_draw.cc
 int g_x11_point(const VEC3 p);

@@ -33,7 +33,7 @@ void insert_addons(const AddonDeclaration *const *first, const AddonDeclaration 
 
 #define ZL_ADDON(Name, Owner, Data)                                                                \
     extern "C" {                                                                                   \
-    extern ADDON *Name ZL_SYMBOL(Name);                                                            \
+    ZL_VARIABLE(ADDON *, Name);                                                                    \
     ADDON *Name;                                                                                   \
     }                                                                                              \
     ZL_DECLARE_ADDON_PART(addon_##Name, zl::AddonDeclaration::data, &Name, &Owner##_record, #Name, \

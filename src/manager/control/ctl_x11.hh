@@ -57,13 +57,13 @@ struct CTL_INFO_X11 {
 
 extern "C" {
 
-extern CTL_INFO_X11 *current_ctl_info_x11 ZL_SYMBOL(current_ctl_info_x11);
+ZL_VARIABLE(CTL_INFO_X11 *, current_ctl_info_x11);
 
 // The size of a tile, which is a control unit, in pixels. High windows have standard tiles, lower
 // ones have tiles down to the smallest height.
-extern int g_x11_ctl_x_min_size ZL_SYMBOL(g_x11_ctl_x_min_size);
-extern int g_x11_ctl_y_min_size ZL_SYMBOL(g_x11_ctl_y_min_size);
-extern int g_x11_ctl_y_std_size ZL_SYMBOL(g_x11_ctl_y_std_size);
+ZL_VARIABLE(int, g_x11_ctl_x_min_size);
+ZL_VARIABLE(int, g_x11_ctl_y_min_size);
+ZL_VARIABLE(int, g_x11_ctl_y_std_size);
 
 // ctl_x11_window.cc
 void g_unset_control_x11(CONTROLDEVICE *device);
