@@ -1,6 +1,7 @@
 // Trace, the path of a particle with its times, and StreakLine, those of a row of particles.
 #include <climits>
 #include <rpc/xdr.h>
+#include <span>
 
 #include "devices/common/device_state.hh"
 #include "kernel/files/binary_record.hh"
@@ -9,8 +10,10 @@
 #include "math/linear/box.hh"
 #include "scene/tracks/polyline.hh"
 #include "triang/display/pipe.hh"
+#include "triang/storage/point_data.hh"
 #include "triang/storage/storage.hh"
 #include "widgets/display_panel.hh"
+#include "zolpa/math/matrices.h"
 #include "zolpa/scene/tracks.h"
 
 using namespace zl;
@@ -256,6 +259,49 @@ extern "C" void *trace_shorting(double factor)
 }
 ZL_METHOD(Trace, "shorting", trace_shorting, changes);
 
+// ---- Trace: its times follow its points
+
+extern "C" void *trace_mix_point(int point, const triang::Share *shares, int count)
+{
+    ZL_RECEIVER(TRACE);
+    if (!is_path(self)) return self.done();
+    double time = 0;
+    for (const triang::Share &share : std::span(shares, count))
+        time += share.weight * self->t[share.point];
+    self->t[point] = time;
+    return self.done();
+}
+ZL_METHOD(Trace, "mix-point", trace_mix_point, 0);
+
+/// Appends the path of another trace, which must begin where the receiver ends. Returns the
+/// receiver, or NULL.
+extern "C" void *trace_merge(const TRACE *other)
+{
+    ZL_RECEIVER(TRACE);
+    if (g_has_superclass(self, StreakLine) ||
+        (other && !(g_has_superclass(other, Trace) && is_path(other))))
+        return self.fail("merge : only two paths with their times can be joined");
+    const int number = self->number_of_points;
+    if (!send(self, "^merge", other)) return self.done(nullptr);
+    if (number) std::copy_n(other->t + 1, self->number_of_points - number, self->t + number);
+    return self.done();
+}
+ZL_METHOD(Trace, "merge", trace_merge, changes);
+
+/// Makes the receiver the state between two traces, as "interpol" of Triang1d does.
+extern "C" void *trace_interpol(const TRACE *a, const TRACE *b, double factor)
+{
+    ZL_RECEIVER(TRACE);
+    if (!send(self, "^interpol", a, b, factor)) return self.done(nullptr);
+    if (!g_has_superclass(a, Trace) || !is_path(a)) return self.done();
+    const int number = self->number_of_points;
+    const bool fits = g_has_superclass(b, Trace) && is_path(b) && b->number_of_points == number;
+    for (int i = 0; i < number; i++)
+        self->t[i] = fits ? (1 - factor) * a->t[i] + factor * b->t[i] : a->t[i];
+    return self.done();
+}
+ZL_METHOD(Trace, "interpol", trace_interpol, changes);
+
 // ---- Trace: display
 
 /// Draws the path: as a line in wire-frame mode, else as a pipe with an arrow at its last point.
@@ -422,6 +468,20 @@ extern "C" void *streakline_interpol(const STREAKLINE *before, const STREAKLINE 
     return self.done(send(after && factor > 0.5 ? after : before, "softcopy", self));
 }
 ZL_METHOD(StreakLine, "interpol", streakline_interpol, changes);
+
+// The map has moved the places where the particles start. They go on from there.
+extern "C" void *streakline_follow_map(const MATRIX44 m)
+{
+    ZL_RECEIVER(STREAKLINE);
+    STREAKLINE *line = self;
+    for (int i = line->number_of_points; i < entries_of(line); i++) {
+        Vec3 point = point_of(line, i);
+        g_matrix44_mult_vec3_1(point, m, point);
+        set_point(line, i, point);
+    }
+    return self.done();
+}
+ZL_METHOD(StreakLine, "follow-map", streakline_follow_map, 0);
 
 // The record of a Trace would hold only the first row of the arrays.
 extern "C" void *streakline_xdr(XDR *xdrs)

@@ -184,6 +184,11 @@ extern "C" void *triang1d_refine_global_send()
             axis[2 * i] = axis[i];
             axis[2 * i - 1] = (axis[i - 1] + axis[i]) / 2;
         }
+    const PointData data(static_cast<TRIANG1D *>(self));
+    for (int i = last; i > 0; i--) {
+        data.move(i, 2 * i);
+        data.mix(2 * i - 1, {i - 1, i});
+    }
     self->number_of_points = 2 * last + 1;
     return self.done();
 }

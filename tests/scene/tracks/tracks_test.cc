@@ -97,6 +97,32 @@ TEST_F(Tracks, AStreakLineRunsThroughItsParticles)
         EXPECT_EQ(std::vector(now->x, now->x + now->number_of_points),
                   (std::vector{0.0, 0.5, 1.5, 2.5}));
     }
+
+    MATRIX44 twice;
+    g_matrix44_set_identity(twice);
+    twice[0][0] = 2;
+    send(streak, "matrix-mult", twice);
+    auto *now = own<TRIANG1D>(send(streak, "get-object", nullptr, 2.5));
+    EXPECT_EQ(now->x[now->number_of_points - 1], 5);
+}
+
+TEST_F(Tracks, TheTimesOfATraceFollowItsPoints)
+{
+    const auto path = [this](double begin) {
+        TRACE *trace = line<TRACE>(Trace, {{begin, 0, 0}, {begin + 2, 0, 0}});
+        trace->t[0] = begin;
+        trace->t[1] = begin + 2;
+        return trace;
+    };
+    TRACE *trace = path(0);
+    ASSERT_TRUE(send(trace, "refine-global-send"));
+    ASSERT_TRUE(send(trace, "merge", path(2)));
+    const auto times = [](const TRACE *each) {
+        return std::vector(each->t, each->t + each->number_of_points);
+    };
+    EXPECT_EQ(times(trace), (std::vector{0.0, 1.0, 2.0, 4.0}));
+    send(trace, "interpol", path(0), path(4), 0.25);
+    EXPECT_EQ(times(trace), (std::vector{1.0, 3.0}));
 }
 
 TEST_F(Tracks, CloudsAreInterpolatedStoredAndDrawnAsBalls)
