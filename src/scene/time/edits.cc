@@ -55,6 +55,18 @@ std::vector<INSTANCE *> zl::time::objects_at(INSTANCE *origin)
     return objects;
 }
 
+SharedObjects::SharedObjects(INSTANCE *origin)
+{
+    for (const INSTANCE *object : objects_at(origin)) ours.insert(object);
+}
+
+bool SharedObjects::are_at(INSTANCE *origin) const
+{
+    return origin && std::ranges::any_of(objects_at(origin), [&](const INSTANCE *object) {
+               return ours.contains(object);
+           });
+}
+
 // ---- messages for all steps
 
 namespace

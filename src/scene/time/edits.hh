@@ -2,6 +2,8 @@
 // that a change lasts only when it reaches the objects of the steps.
 #pragma once
 
+#include <unordered_set>
+
 #include "scene/time/time_step.hh"
 
 namespace zl::time
@@ -13,10 +15,22 @@ INSTANCE *&origin_of(SCENE *scene);
 // The objects that are kept there: those of all steps, of the members of a chain, or itself.
 std::vector<INSTANCE *> objects_at(INSTANCE *origin);
 
+// Tells of any origin whether it has some of the same objects. Series may be members of several
+// chains, and share objects with their copies.
+class SharedObjects
+{
+public:
+    explicit SharedObjects(INSTANCE *origin);
+    bool are_at(INSTANCE *origin) const;
+
+private:
+    std::unordered_set<const INSTANCE *> ours;
+};
+
 // A scene may hold any step of its series. This is the first.
 INSTANCE *whole_series(INSTANCE *origin);
 
-// After the objects of a source have changed: the scenes that show it get new states.
+// After objects of a source have changed: all scenes that show them get new states.
 void renew_states(INSTANCE *source);
 
 // Whether the objects of all steps can take the message, and fit together afterwards.

@@ -81,10 +81,10 @@ bool draw_source(TIMESCENE *scene)
 
 void zl::time::renew_states(INSTANCE *source)
 {
-    const INSTANCE *series = whole_series(source);
+    const SharedObjects changed(source);
     for (INSTANCE *each = TimeScene->first_instance; each; each = each->next) {
         auto *scene = reinterpret_cast<TIMESCENE *>(each);
-        if (scene->object && scene->dynamic && whole_series(scene->dynamic) == series) fetch(scene);
+        if (scene->object && changed.are_at(scene->dynamic)) fetch(scene);
     }
 }
 

@@ -1,7 +1,6 @@
 // What the menus ask of a scene besides its picture: another level in the tree, its matrix applied
 // to the data, and one material or drawing mode for a whole chain.
 #include <set>
-#include <unordered_set>
 #include <utility>
 
 #include "kernel/objects/class.hh"
@@ -75,16 +74,11 @@ bool shares_states(SCENE *scene)
     });
 }
 
-// Whether another scene shows one of these objects, or a series that it belongs to.
-bool are_shown_elsewhere(const std::vector<INSTANCE *> &objects, const SCENE *scene)
+// Whether another scene shows some of these objects, or a series that they belong to.
+bool are_shown_elsewhere(const time::SharedObjects &objects, const SCENE *scene)
 {
-    const std::unordered_set<const INSTANCE *> ours(objects.begin(), objects.end());
-    return any_other_scene(scene, [&](SCENE *other) {
-        INSTANCE *origin = time::origin_of(other);
-        return origin && std::ranges::any_of(time::objects_at(origin), [&](const INSTANCE *object) {
-                   return ours.contains(object);
-               });
-    });
+    return any_other_scene(scene,
+                           [&](SCENE *other) { return objects.are_at(time::origin_of(other)); });
 }
 
 // Moves what the scene alone shows: the points of its object, or those of its whole time series.
@@ -100,7 +94,7 @@ bool move_points(SCENE *scene, const MATRIX44 matrix)
     for (const INSTANCE *object : objects())
         if (!send(object, "find-method", "matrix-mult"))
             return error("matrix-mult-send : the object has no points of its own to move");
-    if (are_shown_elsewhere(objects(), scene)) {
+    if (are_shown_elsewhere(time::SharedObjects(origin), scene)) {
         INSTANCE *copy = send(time::whole_series(origin), "hardcopy");
         if (!copy) return false;
         refer(origin, copy);

@@ -92,6 +92,17 @@ TEST_F(Film, KeepsWhatSuitsAllItsSteps)
     }
 }
 
+TEST_F(Film, ShowsWhatIsChangedInAChainOfSeries)
+{
+    at(0.5);
+    Owned<CHAIN> chain = send(Chain, "new-instance", "chain");
+    send(*chain, "set-object", series);
+    Owned<TIMESCENE> whole = send(TimeScene, "new-instance", "whole");
+    send(*whole, "set-dynamic", *chain);
+    send(*whole, "refine4-send");
+    EXPECT_EQ(at(0.5)->number_of_elements, 32);
+}
+
 TEST_F(Film, SaysWhatIsLostAtTheNextTime)
 {
     at(0.25);
