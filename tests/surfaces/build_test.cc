@@ -156,6 +156,10 @@ TEST(Build, CellsCoverTrianglesAndQuadranglesAlsoWhenMerged)
     }
     EXPECT_NE(reported([&] { send(surface, "compute-send"); }), "");
     EXPECT_EQ(surface.grid()->number_of_points, 38);
+    Built unseen("house", house); // its lines are first asked for when it is merged
+    send(unseen, "merge-send");
+    RecordingDevice device;
+    EXPECT_TRUE(send(unseen, "lines-disp"));
 
     const ScratchDirectory directory;
     SURFACE_BUILD *read = nullptr;

@@ -134,6 +134,7 @@ extern "C" void *surface_reflect()
     const std::vector<CHAIN *> marks = links_of(self->object);
     if (marks.empty()) return self.fail("no inter object");
     self->reflection->last_link = int(marks.size()) - 1;
+    make_missing_lines(self);
     for (const Family &family : families) append_copies(self, family, marks);
     mark_links(self, REFLECT_UNSELECTED);
     return self.done();

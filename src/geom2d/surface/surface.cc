@@ -84,6 +84,12 @@ void surface::make_lines(const SURFACE *surface)
     if (send(surface, "find-method", "assign-cons-send")) send(surface, "assign-cons-send");
 }
 
+void surface::make_missing_lines(const SURFACE *surface)
+{
+    const GEOM2D *grid = first_grid(surface->model);
+    if (grid && !grid->hor && !grid->ver) make_lines(surface);
+}
+
 void surface::provide_lines(const SURFACE *surface)
 {
     const GEOM2D *grid = first_grid(surface->model);
@@ -324,6 +330,7 @@ ZL_PROJECT_METHOD("model", Surface, "model", surface_model, changes);
 extern "C" void *surface_merge_send()
 {
     ZL_RECEIVER(SURFACE);
+    make_missing_lines(self);
     for (auto family : derived_families) merge_family(self->*family);
     return self.done(send(self, "^merge-send"));
 }

@@ -59,9 +59,11 @@ struct FamilyLayout {
 // points and boundary curves. NULL when there is no memory.
 CHAIN *new_family(const FamilyLayout &layout, int frames, int points, int curves);
 
-// Makes the parameter lines of the model, if the surface's class knows any. The second one makes
-// those only that the model is to show.
+// Makes the parameter lines of the model, if the surface's class knows any. The second one does so
+// when there are none: reflected and merged grids have only those that were there before. The last
+// one makes those only that the model is to show.
 void make_lines(const SURFACE *surface);
+void make_missing_lines(const SURFACE *surface);
 void provide_lines(const SURFACE *surface);
 
 // Makes a task the current one and a family, which may be NULL, the model. Tells the panels.
