@@ -131,6 +131,13 @@ TEST(Catalogue, EveryMemberIsMinimalAndIsometricToItsConjugate)
 }
 
 // Three members are only rules; here are the data of a client.
+TEST(Catalogue, CopiesFindTheirMember)
+{
+    ASSERT_NE(member_named("enneper"), nullptr);
+    for (const char *copy : {"C: enneper", "C:H: enneper"})
+        EXPECT_EQ(member_named(copy), member_named("enneper")) << copy;
+}
+
 TEST(Catalogue, RulesWithoutDataServeClients)
 {
     const COMPLEX_FUNCTION one = const1, fence = [](COMPLEX z) -> COMPLEX {

@@ -22,6 +22,7 @@ INSTANCE *find_instance(const CLASS *isa, const char *name);
 
 // "C: sphere" is a copy of "sphere", "C:C: sphere" a copy of that. Deep copies have "H:" instead.
 std::string copy_name(const char *prefix, const char *name);
+std::string_view original_name(std::string_view name);
 } // namespace zl
 
 extern "C" void g_delete_class_addons(CLASS *isa);

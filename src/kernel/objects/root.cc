@@ -79,6 +79,11 @@ void delete_instance(INSTANCE *object)
               "             maybe one of the \"free\" methods forgot to call \"^free\"");
 }
 
+bool names_copy(std::string_view name)
+{
+    return name.starts_with("C:") || name.starts_with("H:");
+}
+
 std::string bounded_copy_name(const char *prefix, const char *name)
 {
     if (strlen(name) > 252) return std::string(prefix) + "--name too long--";
@@ -89,8 +94,14 @@ std::string bounded_copy_name(const char *prefix, const char *name)
 
 std::string zl::copy_name(const char *prefix, const char *name)
 {
-    bool is_copy = strncmp(name, "C:", 2) == 0 || strncmp(name, "H:", 2) == 0;
-    return std::string(prefix) + (is_copy ? "" : " ") + name;
+    return std::string(prefix) + (names_copy(name) ? "" : " ") + name;
+}
+
+std::string_view zl::original_name(std::string_view name)
+{
+    if (!names_copy(name)) return name;
+    while (names_copy(name)) name.remove_prefix(2);
+    return name.starts_with(' ') ? name.substr(1) : name;
 }
 
 void zl::give_back_reference(INSTANCE *object)

@@ -1,6 +1,8 @@
 // The catalogue as a whole, and the formulas and rules that several families use.
 #include "surfaces/catalogue/catalogue.hh"
 
+#include "kernel/objects/class_tree.hh"
+
 namespace zl::minimal
 {
 
@@ -17,6 +19,7 @@ const std::vector<const Member *> &catalogue()
 
 const Member *member_named(std::string_view name)
 {
+    name = original_name(name); // copies have their data, too
     for (const Member *member : catalogue())
         if (name == member->name || (member->other_name && name == member->other_name))
             return member;
