@@ -120,7 +120,6 @@ TEST_F(Boundary, IsolinesRunRoundTheCube)
     for (int levels : {0, 1}) {
         ReferenceMesh cube({mixed_3d, 3, levels});
         cube.add_scalar("x", [](const double *p) { return p[0] - 1; });
-        const double sign = levels ? -1 : 1; // a flat mesh shows the absolute value
 
         COLORBAR *bar = bar_of(levels ? genmesh3d_bnd_isoline_disp : mesh3d_bnd_isoline_disp);
         for (auto [distance, rings] : {std::pair(0.3, 3), {0, 0}, {1e-9, 0}}) {
@@ -135,7 +134,7 @@ TEST_F(Boundary, IsolinesRunRoundTheCube)
             EXPECT_NEAR(picture().area(), 6, 1e-12);
             for (const Patch &patch : picture().patches)
                 for (const Vertex &corner : patch.vertices) {
-                    const double value = sign * (1 - corner.position[0]);
+                    const double value = corner.position[0] - 1;
                     Vec3 color;
                     g_get_color_for_value(bar, value, color);
                     EXPECT_NEAR(patch.texture ? corner.texture_coord[0] - value
@@ -147,7 +146,7 @@ TEST_F(Boundary, IsolinesRunRoundTheCube)
 
         bar = bar_of(levels ? genmesh3d_bnd_isoline_select_disp : mesh3d_bnd_isoline_select_disp);
         g_colorbar_value_alloc(bar, 1);
-        bar->values[0] = sign * 0.25;
+        bar->values[0] = -0.25;
         draw(cube.mesh, "bnd-isoline-select-disp");
         set_control("offset", 0.1);
         draw(cube.mesh, "bnd-isoline-select-disp");

@@ -109,8 +109,7 @@ void *isolines(FrameOf<MESH3D> &frame, ControlPanel &panel, bool select)
     Evaluator function(shown);
     const bool has_elements = walk_flat_boundary(frame, [&](HELEMENT3D *element) {
         double values[MESH3D_MAX_VERTEX];
-        for (int i = 0; i < vertex_count(element); i++)
-            values[i] = std::abs(function.scalar_at_vertex(element, i));
+        function.scalars_at_vertices(element, vertex_count(element), values);
         painter.draw(element, element->vertex, values);
     });
     if (!has_elements) error("isolines: no first element!\n");
@@ -142,8 +141,8 @@ extern "C" void *genmesh3d_bnd_isoline_select_disp()
 }
 ZL_METHOD(GenMesh3d, "bnd-isoline-select-disp", genmesh3d_bnd_isoline_select_disp, METHOD_UPDATES);
 
-/// As for GenMesh3d, but of the absolute value, and without a lens. Until a function is selected it
-/// shows the one that was added last.
+/// As for GenMesh3d, but without a lens. Until a function is selected it shows the one that was
+/// added last.
 extern "C" void *mesh3d_bnd_isoline_disp()
 {
     static ControlPanel panel("bnd-isoline", controls(flat, false), "mesh3d-bnd-isoline");
@@ -152,8 +151,8 @@ extern "C" void *mesh3d_bnd_isoline_disp()
 }
 ZL_METHOD(Mesh3d, "bnd-isoline-disp", mesh3d_bnd_isoline_disp, METHOD_UPDATES);
 
-/// As for GenMesh3d, but of the absolute value, and without a lens. Until a function is selected it
-/// shows the one that was added last.
+/// As for GenMesh3d, but without a lens. Until a function is selected it shows the one that was
+/// added last.
 extern "C" void *mesh3d_bnd_isoline_select_disp()
 {
     static ControlPanel panel("bnd-isoline-select", controls(flat, true), "mesh3d-bnd-isoline");
