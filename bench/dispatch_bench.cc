@@ -20,7 +20,8 @@ extern "C" void *adder_add(long amount)
 ZL_METHOD(Adder, "add", adder_add, METHOD_UPDATES | METHOD_OUTDATES);
 
 struct VirtualAdder {
-    virtual void *add(long amount)
+    // Otherwise the compiler guesses the only class that there is, and adds without a call.
+    [[gnu::noipa]] virtual void *add(long amount)
     {
         sum += amount;
         return this;

@@ -347,16 +347,8 @@ inline Sent &sent_to(const CLASS *isa, const char *name)
     return sent[key % sent_size];
 }
 
-// Apart from the common case, which then needs no registers of its own.
-[[gnu::noinline]] ZL_CODE begin_fully(INSTANCE *receiver, METHOD *method)
-{
-    begin(receiver, method);
-    return method->function;
-}
-
 // The way of a message that is not remembered.
-[[gnu::noinline]] ZL_CODE dispatch(const void *object, const char *name, int form,
-                                   unsigned signature)
+ZL_CODE search(const void *object, const char *name, int form, unsigned signature)
 {
     if (!started) {
         started = true;
@@ -394,6 +386,22 @@ inline Sent &sent_to(const CLASS *isa, const char *name)
     return run(message, method, signature);
 }
 
+// These two may throw inside. They stand apart from the common case, which then needs no registers
+// of its own.
+[[gnu::noinline]] ZL_CODE begin_fully(INSTANCE *receiver, METHOD *method)
+{
+    return or_no_answer([=] {
+        begin(receiver, method);
+        return method->function;
+    });
+}
+
+[[gnu::noinline]] ZL_CODE dispatch(const void *object, const char *name, int form,
+                                   unsigned signature)
+{
+    return or_no_answer([=] { return search(object, name, form, signature); });
+}
+
 } // namespace
 
 ZL_CODE zolpa_checked(const void *object, const char *name, int form, unsigned signature)
@@ -406,13 +414,12 @@ ZL_CODE zolpa_checked(const void *object, const char *name, int form, unsigned s
                     (signature == method->signature || !signature || !method->signature);
         if (fits && object != &g_class_cast_descriptor) {
             // A class has its next sibling in place of the dependency node.
-            if (receiver->inode || !zolpa_stack->followed)
-                return or_no_answer([=] { return begin_fully(receiver, method); });
+            if (receiver->inode || !zolpa_stack->followed) return begin_fully(receiver, method);
             push_frame(receiver, method);
             return method->function;
         }
     }
-    return or_no_answer([=] { return dispatch(object, name, form, signature); });
+    return dispatch(object, name, form, signature);
 }
 
 void g_flush_const_method_cache(void)
