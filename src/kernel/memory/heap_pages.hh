@@ -52,6 +52,8 @@ using State = std::atomic<uint32_t>;
 constexpr uint32_t split = 0x7FFFFFFF; // parts of the block were freed: see heap_fragments.cc
 constexpr uint32_t free_slot = 0x80000000;
 
+struct Stock;
+
 struct Span {
     char *start;
     size_t slot_size;
@@ -63,10 +65,11 @@ struct Span {
     uint32_t taken_slots; // by blocks or threads
     uint32_t fresh_slots; // at the end, never used so far
     uint32_t first_free;  // index of the first free slot that was used before
+    bool clean;           // free pages as the system gave them: all 0
+    Stock *stock;         // of the thread that takes slots here
     Span *next;
     Span *previous;
     size_t pages;
-    bool clean;    // free pages as the system gave them: all 0
     AVL_NODE node; // in the tree of free runs
 
     size_t length() const { return pages * page_size; }

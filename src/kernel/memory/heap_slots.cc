@@ -12,10 +12,28 @@ namespace zl::heap
 
 [[gnu::tls_model("initial-exec")]] constinit thread_local Magazines *magazines = nullptr;
 
+// What a thread takes its slots from, and the next one when it has ended. Neighbouring slots are
+// in one hand: threads that write to the same line of the processor's cache wait for each other.
+struct Stock : Magazines {
+    Lock lock;                    // for the spans
+    Span *open[class_count] = {}; // with free slots
+    Stock *next = nullptr;
+    bool taken = false;
+};
+
 namespace
 {
 
 [[gnu::tls_model("initial-exec")]] constinit thread_local bool thread_ended = false;
+
+Lock stocks_lock; // for their list
+constinit Stock first_stock{};
+
+// Threads that have ended, or find no memory for a stock, take from the first one.
+Stock &own_stock()
+{
+    return magazines ? static_cast<Stock &>(*magazines) : first_stock;
+}
 
 constexpr size_t pages_per_span(int size_class)
 {
@@ -24,12 +42,6 @@ constexpr size_t pages_per_span(int size_class)
 }
 
 // ---- the spans of each size
-
-struct SizeClass {
-    Lock lock;
-    Span *open; // spans with free slots
-};
-SizeClass size_classes[class_count];
 
 // The last state may belong to the rest behind the slots, which is never taken.
 size_t states_size(const Span *span)
@@ -52,6 +64,7 @@ Span *new_span(int size_class)
     span->size_class = size_class;
     span->slot_count = span->fresh_slots = span->length() / slot_size;
     span->taken_slots = 0;
+    span->stock = &own_stock();
     span->reciprocal = ((uint64_t(1) << 32) + slot_size - 1) / slot_size;
     return span;
 }
@@ -64,17 +77,18 @@ void free_span(Span *span)
     give_record(states, size);
 }
 
-void open_span(SizeClass &sizes, Span *span)
+void open_span(Span *span)
 {
+    Span *&first = span->stock->open[span->size_class];
     span->previous = nullptr;
-    span->next = sizes.open;
-    if (sizes.open) sizes.open->previous = span;
-    sizes.open = span;
+    span->next = first;
+    if (first) first->previous = span;
+    first = span;
 }
 
-void close_span(SizeClass &sizes, Span *span)
+void close_span(Span *span)
 {
-    (span->previous ? span->previous->next : sizes.open) = span->next;
+    (span->previous ? span->previous->next : span->stock->open[span->size_class]) = span->next;
     if (span->next) span->next->previous = span->previous;
 }
 
@@ -100,29 +114,23 @@ void return_to_span(Span *span, Slot slot)
     span->taken_slots--;
 }
 
-// ---- between the threads and the spans
+// ---- between the magazines and the spans
 
-// Sizes that are seldom used should take little memory. But neighbours are best in one hand:
-// threads that write to the same line of the processor's cache wait for each other, all the time.
-uint32_t first_fill(int size_class)
-{
-    return std::clamp<uint32_t>(8192 / slot_sizes[size_class], 1, 16);
-}
-
+// Sizes that are seldom used take little memory.
 bool fill(Magazine &magazine, int size_class)
 {
-    SizeClass &sizes = size_classes[size_class];
-    uint32_t wanted = magazine.last_fill ? 2 * magazine.last_fill : first_fill(size_class);
-    wanted = std::min(wanted, capacities[size_class] / 2);
+    Stock &stock = own_stock();
+    Span *&open = stock.open[size_class];
+    const uint32_t wanted = std::clamp(2 * magazine.last_fill, 1u, capacities[size_class] / 2);
     magazine.last_fill = wanted;
     for (Span *added = nullptr;;) {
         {
-            Locked locked(sizes.lock);
-            if (added) open_span(sizes, added);
-            while (magazine.count < wanted && sizes.open) {
-                Span *span = sizes.open;
+            Locked locked(stock.lock);
+            if (added) open_span(added);
+            while (magazine.count < wanted && open) {
+                Span *span = open;
                 magazine.slots[magazine.count++] = take_from_span(span);
-                if (span->taken_slots == span->slot_count) close_span(sizes, span);
+                if (span->taken_slots == span->slot_count) close_span(span);
             }
         }
         if (magazine.count) return true;
@@ -131,24 +139,31 @@ bool fill(Magazine &magazine, int size_class)
     }
 }
 
-// Returns the slots that were idle the longest.
-void empty(Magazine &magazine, int size_class, uint32_t returned)
+// Whether the span has no blocks left, and there are others with free slots.
+bool return_slot(Span *span, Slot slot)
 {
-    SizeClass &sizes = size_classes[size_class];
+    if (span->taken_slots == span->slot_count) open_span(span);
+    return_to_span(span, slot);
+    if (span->taken_slots || (!span->previous && !span->next)) return false;
+    close_span(span);
+    return true;
+}
+
+// Returns the slots that were idle the longest, also to other threads, whose blocks were freed
+// here.
+void empty(Magazine &magazine, uint32_t returned)
+{
     Span *unused = nullptr;
-    {
-        Locked locked(sizes.lock);
-        for (uint32_t i = 0; i < returned; i++) {
-            Slot slot = magazine.slots[i];
-            Span *span = span_at(slot.start);
-            if (span->taken_slots == span->slot_count) open_span(sizes, span);
-            return_to_span(span, slot);
-            if (span->taken_slots || (sizes.open == span && !span->next)) continue;
-            close_span(sizes, span);
-            span->next = unused;
-            unused = span;
+    std::unique_lock<Lock> locked;
+    for (uint32_t i = 0; i < returned; i++) {
+        Span *span = span_at(magazine.slots[i].start);
+        if (locked.mutex() != &span->stock->lock) {
+            locked = {}; // never two at a time
+            locked = std::unique_lock(span->stock->lock);
         }
+        if (return_slot(span, magazine.slots[i])) span->next = std::exchange(unused, span);
     }
+    locked = {};
     magazine.count -= returned;
     memmove(magazine.slots, magazine.slots + returned, magazine.count * sizeof(Slot));
     while (unused) free_span(std::exchange(unused, unused->next));
@@ -158,18 +173,34 @@ void empty(Magazine &magazine, int size_class, uint32_t returned)
 
 pthread_key_t thread_key;
 
+Stock *take_stock()
+{
+    Locked locked(stocks_lock);
+    Stock *stock = &first_stock;
+    while (stock && stock->taken) stock = stock->next;
+    if (!stock) {
+        void *record = take_record(sizeof(Stock));
+        if (!record) return nullptr;
+        stock = new (record) Stock;
+        stock->next = std::exchange(first_stock.next, stock);
+    }
+    stock->taken = true;
+    return stock;
+}
+
 void end_thread(void *)
 {
-    Magazines *own = std::exchange(magazines, nullptr);
+    Stock &own = own_stock();
+    magazines = nullptr;
     thread_ended = true; // what the C library still frees goes straight to the spans
-    for (int size_class = 0; size_class < class_count; size_class++)
-        empty(own->of_class[size_class], size_class, own->of_class[size_class].count);
-    give_record(own, sizeof *own);
+    for (Magazine &magazine : own.of_class) empty(magazine, magazine.count);
+    Locked locked(stocks_lock);
+    own.taken = false;
 }
 
 template <class Work> void for_all_locks(Work work)
 {
-    for (SizeClass &sizes : size_classes) work(sizes.lock);
+    for (Stock *stock = &first_stock; stock; stock = stock->next) work(stock->lock);
     for (Lock *lock : {&fragment_lock, &page_lock, &record_lock}) work(*lock);
 }
 
@@ -183,11 +214,10 @@ bool begin_thread()
 {
     static pthread_once_t once = PTHREAD_ONCE_INIT;
     if (thread_ended) return false;
-    void *record = take_record(sizeof(Magazines));
-    if (!record) return false;
-    magazines = new (record) Magazines;
+    magazines = take_stock();
+    if (!magazines) return false;
     pthread_once(&once, begin_process);
-    pthread_setspecific(thread_key, record); // may allocate
+    pthread_setspecific(thread_key, magazines); // may allocate
     return true;
 }
 
@@ -209,16 +239,17 @@ void give_slot_to_spans(Slot slot, int size_class)
         Magazine single;
         single.slots[0] = slot;
         single.count = 1;
-        empty(single, size_class, 1);
+        empty(single, 1);
         return;
     }
     Magazine &magazine = magazines->of_class[size_class];
-    if (magazine.count) empty(magazine, size_class, magazine.count / 2);
+    if (magazine.count) empty(magazine, magazine.count / 2);
     magazine.slots[magazine.count++] = slot;
 }
 
 void lock_all()
 {
+    stocks_lock.lock();
     for_all_locks([](Lock &lock) { lock.lock(); });
     holds_all_locks = true;
 }
@@ -227,6 +258,7 @@ void unlock_all()
 {
     holds_all_locks = false;
     for_all_locks([](Lock &lock) { lock.unlock(); });
+    stocks_lock.unlock();
 }
 
 } // namespace zl::heap
