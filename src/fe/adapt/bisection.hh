@@ -6,6 +6,7 @@
 #pragma once
 
 #include <array>
+#include <deque>
 #include <vector>
 
 #include "fe/adapt/links.hh"
@@ -24,10 +25,10 @@ public:
         int halves[2];  // the elements at these ends
         int further[2]; // the cuts of halves that have been cut again, or -1
         int middle;
-        int side; // its number in the halves
+        int side : 8; // its number in the halves
         bool open;
     };
-    std::vector<Cut> cuts;
+    std::deque<Cut> cuts; // many, and none is copied when there are more
 
     explicit Bisection(Mesh *mesh) : mesh(mesh), sides(mesh->number_of_elements) {}
 
