@@ -13,8 +13,8 @@ using namespace zl::triang;
 namespace
 {
 
-// Finds the points that may lie within a distance of one another. They are sorted into cells that
-// are some times as wide as that, and the cells into a hash table.
+// Finds the points that may lie within a distance of one another. They are put into cells that are
+// some times as wide as that, and the cells into a hash table.
 class PointGrid
 {
 public:
@@ -30,15 +30,16 @@ public:
             std::clamp(extent / std::sqrt(16.0 * count + 1), 2 * reach, 32 * reach);
         scale = 1 / std::max(width, 1e-14 * extent); // so that a cell's number fits a long
         while (mask < size_t(count)) mask = 2 * mask + 1;
-        first.resize(mask + 2);
-        std::vector<uint32_t> buckets(count);
-        for (int i = 0; i < count; i++) first[buckets[i] = bucket(cell_of(point_at(t, i)))]++;
-        std::partial_sum(first.begin(), first.end(), first.begin());
-        members.resize(count);
-        for (int i = count - 1; i >= 0; i--) members[--first[buckets[i]]] = i;
+        latest.resize(mask + 1, -1);
+        previous.resize(count);
     }
 
-    // The point itself is among them, and some that are farther away; some come twice.
+    void add(int point)
+    {
+        previous[point] = std::exchange(latest[bucket(cell_of(point_at(t, point)))], point);
+    }
+
+    // Of those that were added. Some are farther away, and some come twice.
     template <class Function> void for_each_near(int point, Function visit) const
     {
         const Vec3 centre = point_at(t, point), margin(reach, reach, reach);
@@ -46,10 +47,8 @@ public:
         const Cell low = cell_of(centre - margin), high = cell_of(centre + margin);
         for (long x = low[0]; x <= high[0]; x++)
             for (long y = low[1]; y <= high[1]; y++)
-                for (long z = low[2]; z <= high[2]; z++) {
-                    const size_t place = bucket({x, y, z});
-                    for (int i = first[place]; i < first[place + 1]; i++) visit(members[i]);
-                }
+                for (long z = low[2]; z <= high[2]; z++)
+                    for (int i = latest[bucket({x, y, z})]; i >= 0; i = previous[i]) visit(i);
     }
 
 private:
@@ -78,7 +77,7 @@ private:
     const TRIANG1D *t;
     double reach, scale;
     size_t mask = 1;
-    std::vector<int> first, members; // of each bucket
+    std::vector<int> latest, previous; // a list for each bucket
 };
 
 template <class Mesh> void *identify_receiver()
@@ -88,19 +87,22 @@ template <class Mesh> void *identify_receiver()
     if (!self) return self.fail("can't manage classes");
     Mesh *mesh = self;
     if (!is_readable(mesh) || !begin_change(mesh)) return self.done(nullptr);
-    const PointGrid grid(points_of(mesh), tolerance);
+    PointGrid grid(points_of(mesh), tolerance);
     std::vector<int> stands_for(mesh->number_of_points), copies;
-    std::iota(stands_for.begin(), stands_for.end(), 0);
+    copies.reserve(mesh->number_of_points);
     for (int point = 0; point < mesh->number_of_points; point++) {
-        if (stands_for[point] != point) continue;
+        int first = point;
         grid.for_each_near(point, [&](int other) {
-            if (other <= point || stands_for[other] != other) return;
             const Vec3 way = point_at(mesh, other) - point_at(mesh, point);
             for (double part : way.v)
                 if (!(std::abs(part) < tolerance)) return;
-            stands_for[other] = point;
-            copies.push_back(other);
+            first = std::min(first, other);
         });
+        stands_for[point] = first;
+        if (first == point)
+            grid.add(point);
+        else
+            copies.push_back(point);
     }
     for (int e = 0; e < mesh->number_of_elements; e++)
         for (int &corner : mesh->vertex[e]) corner = stands_for[corner];
@@ -207,7 +209,8 @@ void merge_point(TRIANG3D *mesh, Collapse &collapse, int dropped, int kept)
 
 void collect(TRIANG3D *mesh, double eps)
 {
-    const PointGrid grid(points_of(mesh), eps);
+    PointGrid grid(points_of(mesh), eps);
+    for (int point = 0; point < mesh->number_of_points; point++) grid.add(point);
     Collapse collapse(mesh);
     Slots &points = collapse.points;
     std::vector<int> near;

@@ -38,7 +38,9 @@ public:
     // entry is handed to the function before it goes.
     template <class Function> void remove_all(std::vector<int> &doomed, Function leave)
     {
-        std::sort(doomed.begin(), doomed.end(), [&](int a, int b) { return slots[a] < slots[b]; });
+        const auto by_slot = [&](int a, int b) { return slots[a] < slots[b]; };
+        if (!std::is_sorted(doomed.begin(), doomed.end(), by_slot))
+            std::sort(doomed.begin(), doomed.end(), by_slot);
         for (size_t first = 0, end = doomed.size(); first < end; first++)
             for (int entry = doomed[first];; entry = doomed[--end]) {
                 const bool refills = first + 1 < end && doomed[end - 1] == entries.back();
