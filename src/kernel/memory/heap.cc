@@ -24,6 +24,22 @@ constexpr bool fits_slot(size_t size)
     return size <= largest_slot - margin;
 }
 
+// The C library fills long ranges by an instruction that takes twice as long as plain stores when
+// the range exceeds the cache of a core. It uses plain stores for short pieces.
+void *fill_in_pieces(char *start, unsigned char byte, size_t size)
+{
+    constexpr size_t piece = 1920;
+    for (size_t done = 0; done < size; done += piece)
+        memset(start + done, byte, std::min(piece, size - done));
+    return start;
+}
+
+inline void *fill(char *start, unsigned char byte, size_t size)
+{
+    constexpr size_t long_range = 2 << 20;
+    return size < long_range ? memset(start, byte, size) : fill_in_pieces(start, byte, size);
+}
+
 [[gnu::cold]] void report_damage(const void *start)
 {
     report_overwritten(find_damage(start));
@@ -57,13 +73,8 @@ Span *take_large(size_t size, size_t alignment = page_size, size_t reserve = 0)
 
 // Long ranges that were never filled go back to the system at once and then read 0: to write to
 // them could take more memory than there is.
-void wipe(const Span *span, char *start, size_t size)
+void return_to_system(char *start, size_t size)
 {
-    constexpr size_t returned = 64 << 20;
-    if (size < returned || !span->clean) {
-        memset(start, freed_byte, size);
-        return;
-    }
     size_t before = -reinterpret_cast<uintptr_t>(start) % page_size;
     size_t behind = (size - before) % page_size;
     memset(start, freed_byte, before);
@@ -71,15 +82,24 @@ void wipe(const Span *span, char *start, size_t size)
     memset(start + size - behind, freed_byte, behind);
 }
 
+inline void wipe(const Span *span, char *start, size_t size)
+{
+    constexpr size_t returned = 64 << 20;
+    if (size >= returned && span->clean) [[unlikely]]
+        return_to_system(start, size);
+    else
+        fill(start, freed_byte, size);
+}
+
 void *fill_large(Span *span, unsigned char byte, size_t size)
 {
     if (!span) return nullptr;
     span->clean = false;
-    return memset(span->start, byte, size);
+    return fill(span->start, byte, size);
 }
 
 // Frees what has the state of a free slot already.
-void free_slot_of(Span *span, Slot slot)
+inline void free_slot_of(Span *span, Slot slot)
 {
     if (span->size_class < 0) return give_pages(span);
     mark_free(slot.start);
@@ -204,7 +224,7 @@ void *move(Block block, size_t size)
 {
     char *moved = grow_by_moving_pages(block, size);
     if (!moved) moved = copy(block, size);
-    if (moved && size > block.size) memset(moved + block.size, new_byte, size - block.size);
+    if (moved && size > block.size) fill(moved + block.size, new_byte, size - block.size);
     return moved;
 }
 
@@ -226,7 +246,7 @@ void *resize(Block block, size_t size)
     Slot slot = slot_at(span, block.start);
     if (size > block.size) {
         if (!extend(span, slot, size)) return move(block, size);
-        memset(block.start + block.size, new_byte, size - block.size);
+        fill(block.start + block.size, new_byte, size - block.size);
         return block.start;
     }
     if (*slot.state != split && wastes(span, size))
