@@ -149,8 +149,8 @@ bool return_slot(Span *span, Slot slot)
     return true;
 }
 
-// Returns the slots that were idle the longest, also to other threads, whose blocks were freed
-// here.
+// Returns the slots that were idle the longest. Some come from other threads, whose blocks were
+// freed here.
 void empty(Magazine &magazine, uint32_t returned)
 {
     Span *unused = nullptr;

@@ -153,6 +153,21 @@ TEST_F(ProcessMemory, MuchFreedMemoryGoesBackToTheSystem)
     EXPECT_LT(resident_bytes(), before + kept);
 }
 
+TEST_F(ProcessMemory, ThreadsTakeOverWhatThoseBeforeThemLeft)
+{
+    const auto run_thread = [] {
+        std::thread([] {
+            std::vector<void *> blocks(1000);
+            for (size_t i = 0; i < blocks.size(); i++) blocks[i] = hidden(malloc(16 << i % 7));
+            for (void *block : blocks) free(block);
+        }).join();
+    };
+    run_thread();
+    const long before = resident_bytes();
+    for (int i = 0; i < 200; i++) run_thread();
+    EXPECT_LT(resident_bytes(), before + (10 << 20));
+}
+
 // Runs the work in a process of its own with little memory and this input. Answers its errors.
 template <class Work> static std::string run_short_of_memory(const std::string &input, Work work)
 {
