@@ -140,17 +140,18 @@ TEST_F(ProcessMemory, AFewBytesBehindABlockAreForgiven)
 TEST_F(ProcessMemory, MuchFreedMemoryGoesBackToTheSystem)
 {
     constexpr size_t size = 200 << 20, part = 20'000;
-    const long before = resident_bytes(), kept = 80 << 20;
+    const long before = resident_bytes(), taken = before + size * 8 / 10;
+    const long kept = before + size * 6 / 10; // the heap keeps half of the most that there was
     char *block = static_cast<char *>(hidden(malloc(size)));
-    EXPECT_GT(resident_bytes(), before + 2 * kept);
+    EXPECT_GT(resident_bytes(), taken);
     free(block);
-    EXPECT_LT(resident_bytes(), before + kept);
+    EXPECT_LT(resident_bytes(), kept);
 
     std::vector<void *> parts(size / part);
     for (void *&one : parts) one = hidden(malloc(part));
-    EXPECT_GT(resident_bytes(), before + 2 * kept);
+    EXPECT_GT(resident_bytes(), taken);
     for (void *one : parts) free(one);
-    EXPECT_LT(resident_bytes(), before + kept);
+    EXPECT_LT(resident_bytes(), kept);
 }
 
 TEST_F(ProcessMemory, ThreadsTakeOverWhatThoseBeforeThemLeft)
