@@ -7,6 +7,7 @@
 #include "kernel/objects/refer.hh"
 #include "kernel/objects/sending.hh"
 #include "manager/navigation.hh"
+#include "mesh/functions/selector.hh"
 #include "zolpa/mesh/adaptors.h"
 
 using namespace zl;
@@ -342,7 +343,7 @@ F_HDATA2D function_on_faces(const F_HDATA3D &from, BND_FUNCTION *data)
     return to;
 }
 
-void take_functions(BNDMESH2D *mesh)
+void replace_functions(BNDMESH2D *mesh)
 {
     while (mesh->f_data) send(mesh, "remove-function", mesh->f_data->name);
     std::vector<const GENMESH_FDATA *> records;
@@ -357,6 +358,11 @@ void take_functions(BNDMESH2D *mesh)
                                                      &mesh->client_functions[i]);
         send(mesh, "add-function", &function);
     }
+}
+
+void take_functions(BNDMESH2D *mesh)
+{
+    renew_functions(as_genmesh(mesh), [=] { replace_functions(mesh); });
 }
 
 void take_mesh_variables(BNDMESH2D *mesh)

@@ -1,7 +1,9 @@
 // GenMesh2d and GenMesh3d: storing and copying them, their time, their range of values and their
 // box. One template serves both classes.
 #include <array>
+#include <map>
 #include <rpc/xdr.h>
+#include <string>
 
 #include "kernel/objects/info.hh"
 #include "mesh/core/genmesh.hh"
@@ -67,12 +69,33 @@ template <class Mesh> void *softcopy(Mesh *target)
     return self.done(copy);
 }
 
+template <class Mesh, class Action> void for_each_client_function(Mesh *mesh, Action action)
+{
+    cut_circular_functions(as_genmesh(mesh));
+    for (GENMESH_FDATA *each = mesh->f_data; each; each = each->next)
+        action(reinterpret_cast<typename TypesOf<Mesh>::Function *>(each));
+}
+
+// The target may get its functions anew. What the user has set for them stays.
 template <class Mesh> void *get_object(Mesh *target, double time)
 {
     ZL_RECEIVER(Mesh);
     if (!can_take_copy(target, mesh_class<Mesh>())) return self.done(nullptr);
-    if (target) self->threshold = target->threshold;
-    return self.done(send(self, "^get-object", target, time));
+    std::map<std::string, typename TypesOf<Mesh>::Function> former;
+    if (target) {
+        self->threshold = target->threshold;
+        for_each_client_function(target, [&](auto *each) { former.emplace(each->name, *each); });
+    }
+    Mesh *object = send(self, "^get-object", target, time);
+    if (!object) return self.done(nullptr);
+    for_each_client_function(object, [&](auto *each) {
+        const auto found = former.find(each->name);
+        if (found == former.end()) return;
+        each->threshold = found->second.threshold;
+        each->hp_threshold = found->second.hp_threshold;
+        each->hp_max_level = found->second.hp_max_level;
+    });
+    return self.done(object);
 }
 
 template <class Mesh> void *set_time(double time)

@@ -57,7 +57,11 @@ void *transfer(const char *filename, const char *method)
     UserSelf self;
     if (!self.data) return self.refuse();
     if (filename) send(self, "set-filename", filename);
-    return self.done_if(defines(self, method) && send_stored(self, method, self.data->filename));
+    bool is_whole = false;
+    renew_functions(self, [&] {
+        is_whole = defines(self, method) && send_stored(self, method, self.data->filename);
+    });
+    return self.done_if(is_whole);
 }
 
 } // namespace
@@ -111,7 +115,7 @@ extern "C" void *usermesh_get_filename(char **path)
 ZL_ADDON_METHOD(UserMesh, "get-filename", usermesh_get_filename, 0);
 
 /// As for GenMesh, with the name of the file. Then sends the client's "copy-data" with the copy;
-/// when that fails there is no copy.
+/// when that fails there is no copy. Functions that it adds replace those of the same name.
 extern "C" void *usermesh_softcopy(GENMESH *target)
 {
     UserSelf self;
@@ -119,12 +123,14 @@ extern "C" void *usermesh_softcopy(GENMESH *target)
     GENMESH *copy = send(self, "^softcopy", target);
     if (!copy) return self.done(nullptr);
     if (g_uses_addon(copy, UserMesh)) send(copy, "set-filename", self.data->filename);
-    for (const char *method : {"copy-mesh", "copy-data"}) {
-        if (!defines(self, method) || send_stored(self, method, copy)) continue;
-        if (!target) send(copy, "delete");
-        return self.done(nullptr);
-    }
-    return self.done(copy);
+    bool is_whole = true;
+    renew_functions(copy, [&] {
+        for (const char *method : {"copy-mesh", "copy-data"})
+            is_whole = is_whole && (!defines(self, method) || send_stored(self, method, copy));
+    });
+    if (is_whole) return self.done(copy);
+    if (!target) send(copy, "delete");
+    return self.done(nullptr);
 }
 ZL_ADDON_METHOD(UserMesh, "softcopy", usermesh_softcopy, METHOD_UPDATES);
 

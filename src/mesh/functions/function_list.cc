@@ -1,6 +1,9 @@
 // The functions of a mesh: the chain f_data of those that the client added, and the list of all
 // that the selector offers, which is made from it when it is needed.
 #include <cstring>
+#include <map>
+#include <string>
+#include <utility>
 
 #include "kernel/objects/class.hh"
 #include "kernel/system/text.hh"
@@ -19,10 +22,15 @@ GENMESH_FDATA *zl::function_named(GENMESH *mesh, const char *name)
     return nullptr;
 }
 
+static GENMESH *renewed; // a mesh whose functions come and go now
+
 void zl::functions_changed(GENMESH *mesh)
 {
     mesh->function_list_flags &= ~FUNCTION_LIST_VALID;
-    g_genmesh_reread_functions(mesh);
+    if (mesh == renewed)
+        bind_threshold_rulers(mesh); // they let go of a record that is removed
+    else
+        g_genmesh_reread_functions(mesh);
 }
 
 bool zl::cut_circular_functions(GENMESH *mesh)
@@ -45,12 +53,14 @@ void put_first(GENMESH *mesh, GENMESH_FDATA *function)
     mesh->f_data = function;
 }
 
-// Answers the newest function of the name, which leaves the chain; or NULL.
-GENMESH_FDATA *take_out(GENMESH *mesh, const char *name)
+// Answers the newest function of the name, which leaves the chain; or NULL. `skipped` that are
+// newer stay.
+GENMESH_FDATA *take_out(GENMESH *mesh, const char *name, int skipped = 0)
 {
     cut_circular_functions(mesh);
     GENMESH_FDATA **link = &mesh->f_data, *previous = nullptr;
-    for (; *link && strcmp((*link)->name, name) != 0; link = &previous->next) previous = *link;
+    for (; *link && (strcmp((*link)->name, name) != 0 || skipped-- > 0); link = &previous->next)
+        previous = *link;
     GENMESH_FDATA *function = *link;
     if (!function) return nullptr;
     *link = function->next;
@@ -59,7 +69,45 @@ GENMESH_FDATA *take_out(GENMESH *mesh, const char *name)
     return function;
 }
 
+bool remove(GENMESH *mesh, const char *name, int skipped = 0)
+{
+    GENMESH_FDATA *function = take_out(mesh, name, skipped);
+    if (!function) return false;
+    functions_changed(mesh); // the rulers let go of the record
+    send(mesh, "free-function", function);
+    return true;
+}
+
+std::map<std::string, int> count_functions(GENMESH *mesh)
+{
+    cut_circular_functions(mesh);
+    std::map<std::string, int> counts;
+    for (const GENMESH_FDATA *each = mesh->f_data; each; each = each->next) counts[each->name]++;
+    return counts;
+}
+
+struct Renewal {
+    explicit Renewal(GENMESH *mesh) : before(std::exchange(renewed, mesh)) {}
+    ~Renewal() { renewed = before; }
+    GENMESH *const before;
+};
+
 } // namespace
+
+void zl::renew_functions(GENMESH *mesh, const std::function<void()> &change)
+{
+    {
+        const Renewal renewal(mesh);
+        const std::map<std::string, int> older = count_functions(mesh);
+        change();
+        for (const auto &[name, count] : count_functions(mesh)) {
+            const int replaced = older.contains(name) ? older.at(name) : 0,
+                      added = count - replaced;
+            for (int i = 0; added > 0 && i < replaced; i++) remove(mesh, name.c_str(), added);
+        }
+    }
+    functions_changed(mesh);
+}
 
 void zl::make_function_first(GENMESH *mesh, const char *name)
 {
@@ -89,11 +137,7 @@ ZL_METHOD(GenMesh, "add-function", genmesh_add_function, changes);
 extern "C" void *genmesh_remove_function(const char *name)
 {
     ZL_RECEIVER(GENMESH);
-    GENMESH_FDATA *function = name ? take_out(self, name) : nullptr;
-    if (!function) return self.done(nullptr);
-    functions_changed(self); // the rulers let go of the record
-    send(self, "free-function", function);
-    return self.done();
+    return self.done_if(name && remove(self, name));
 }
 ZL_METHOD(GenMesh, "remove-function", genmesh_remove_function, changes);
 

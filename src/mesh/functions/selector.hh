@@ -1,6 +1,8 @@
 // What the files about the functions of a mesh, their selector and its panels share.
 #pragma once
 
+#include <functional>
+
 #include "kernel/containers/list.hh"
 #include "kernel/memory/new_record.hh"
 #include "mesh/core/elements.hh"
@@ -37,6 +39,11 @@ GENMESH_FDATA *function_named(GENMESH *mesh, const char *name);
 
 // Has the list made anew when it is needed next, and tells the panels.
 void functions_changed(GENMESH *mesh);
+
+// For a mesh that shows another state: `change` may remove functions and add them again, or add
+// them once more, which then replace the older ones of their names. The panels see only the result,
+// so that the user's choice stays.
+void renew_functions(GENMESH *mesh, const std::function<void()> &change);
 
 // Puts the newest function of a name at the head of f_data.
 void make_function_first(GENMESH *mesh, const char *name);

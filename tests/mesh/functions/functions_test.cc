@@ -246,6 +246,49 @@ TEST_F(Functions, TheStateAtATimeKeepsTheChoicesOfItsTarget)
     EXPECT_NE(reported([&] { EXPECT_FALSE(send(mesh, "softcopy", cube.mesh)); }), "");
 }
 
+// At each time a scene copies into the same mesh, and many clients add all functions then.
+TEST_F(Functions, ACopyThatIsFilledAgainHasEachFunctionOnce)
+{
+    static int copies;
+    static const auto add_heat = [](void *mesh, double scale) {
+        F_HDATA2D heat = {};
+        heat.name = const_cast<char *>("heat");
+        heat.dimension_of_value = 1;
+        heat.function_data = reinterpret_cast<void *>(intptr_t(scale));
+        heat.f = [](HELEMENT2D *, int, double *, double *value, void *data) {
+            *value = double(reinterpret_cast<intptr_t>(data));
+        };
+        send(mesh, "add-function", &heat);
+    };
+    CLASS *Plate = send(HMesh2d, "new-class", "Melting", sizeof(HMESH2D));
+    add_method(
+        Plate, "init-data", +[] {
+            Self<GENMESH> self(on_instance);
+            F_HDATA2D fixed = {};
+            fixed.name = const_cast<char *>("fixed");
+            fixed.f = [](HELEMENT2D *, int, double *, double *, void *) {};
+            return self.done(send(self, "add-function", &fixed));
+        });
+    add_method(
+        Plate, "copy-data", +[](GENMESH *copy) {
+            Self<GENMESH> self(on_instance);
+            add_heat(copy, ++copies);
+            return self.done();
+        });
+    GENMESH2D *plate = send(Plate, "new-instance", "plate");
+    GENMESH2D *state = send(plate, "get-object", nullptr, 0.0);
+    send(state, "select-function", "default", "heat");
+    set_slot_type(as_genmesh(state), &current_slot(as_genmesh(state))->modifier, FSEL_FUNCTION);
+    strcpy(formula_of(as_genmesh(state)), "2*heat");
+    state->f_data->threshold = 0.5;
+    for (double time : {1.0, 2.0}) EXPECT_EQ(send(plate, "get-object", state, time), state);
+    EXPECT_EQ(names_of(as_genmesh(state)), "heat fixed zero x y X ");
+    EXPECT_EQ(state->f_data->threshold, 0.5);
+    ASSERT_TRUE(slot_function(state, "default"));
+    EXPECT_EQ(Evaluator(slot_function(state, "default")).scalar_at_vertex(nullptr, 0), 6);
+    for (void *object : {(void *)plate, (void *)state, (void *)Plate}) send(object, "delete");
+}
+
 // ---- a client's class that keeps its data in a file
 
 std::string notes;

@@ -48,6 +48,17 @@ TEST_F(Desk, PanelsWorkOnTheMeshUntilItIsDeleted)
         EXPECT_EQ(square.mesh->level_of_interest, 3);
         EXPECT_EQ(variable_of("threshold"), &heat->threshold);
     });
+    control.later([&] { // at the next time some meshes take all their functions anew
+        F_HDATA2D again = *reinterpret_cast<F_HDATA2D *>(heat);
+        again.name = const_cast<char *>("heat");
+        renew_functions(square.mesh, [&] {
+            send(square.mesh, "remove-function", "heat");
+            send(square.mesh, "add-function", &again);
+        });
+        heat = square.mesh->f_data;
+        EXPECT_STREQ(slot_function(square.mesh, "default")->name, "heat");
+        EXPECT_EQ(variable_of("threshold"), &heat->threshold);
+    });
     choose("none", "Function");
     control.later([&] {
         EXPECT_EQ(selector->pref_size[1], 3.75);
