@@ -46,9 +46,11 @@ void set_view(GRAPHICDEVICE *device)
     device->transform(G_MODE_SET, G_MATRIX_VIEW, view);
 }
 
-// They end with the window.
-void add_lights(GRAPHICDEVICE *device)
+// In place of those that the window has been given with the rest of the first one.
+void set_lights(GRAPHICDEVICE *device)
 {
+    const int count = device->attribute(G_MODE_ASK, G_LIGHT_NUMBER, nullptr);
+    for (int number = 1; number <= count; number++) device->delete_lightsource(number);
     LIGHTSOURCE_DEV lights[] = {
         {G_LIGHT_POSITIONAL, 1, {0.3, 0.3, 0.3}, {-1, 1, 1}, {1, -1, -1}, 0},
         {G_LIGHT_POSITIONAL, 1, {0.3, 0.3, 0.3}, {1, 1, 1}, {-1, -1, -1}, 0},
@@ -132,7 +134,7 @@ Extremes ValueSheet::draw(GRAPHICDEVICE *device, bool is_filled) const
     const SavedMatrix view(device, G_MATRIX_VIEW);
     set_view(device);
     draw_axes_in_space(device);
-    if (is_filled) add_lights(device);
+    if (is_filled) set_lights(device);
     (is_filled ? draw_cells : draw_wires)(device, grid);
     return extremes;
 }
