@@ -89,6 +89,10 @@ TEST(Table, BlendsAndRepeats)
         send(bar->module, "set-mode", mode);
         EXPECT_TRUE(same(bar.color(0), blue));
     }
+    ScratchDirectory directory;
+    send(bar->module, "set-mode", 7); // nobody knows it, but it is kept
+    ASSERT_TRUE(send(bar, "write-file", "odd.cb") && send(bar, "read-file", "odd.cb"));
+    EXPECT_EQ(reinterpret_cast<CBMXCI *>(bar->module)->mode, 7);
 }
 
 TEST(Table, TextFiles)

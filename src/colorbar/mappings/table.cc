@@ -325,7 +325,8 @@ extern "C" void *cbmxci_export_ascii(FILELIST *list)
 }
 ZL_METHOD(CbmXci, "export-ascii", cbmxci_export_ascii, METHOD_UPDATES);
 
-// The mode stands before every entry. Version 1 has no opacities.
+// The mode stands before every entry, also one that nobody knows: the table then has no colours.
+// Version 1 has no opacities.
 extern "C" void *cbmxci_xdr(XDR *xdrs)
 {
     ZL_RECEIVER(CBMXCI);
@@ -340,8 +341,7 @@ extern "C" void *cbmxci_xdr(XDR *xdrs)
         const bool whole = xdr_int(xdrs, &mode) && xdr_double(xdrs, &entry.value) &&
                            g_xdr_vec3(xdrs, entry.color) &&
                            (version < 2 || xdr_double(xdrs, &entry.opacity));
-        if (!whole || !is_known_mode(mode) || !std::isfinite(entry.value))
-            return self.done(nullptr);
+        if (!whole || !std::isfinite(entry.value)) return self.done(nullptr);
         if (!name.code(xdrs)) return self.fail("Colorbar xdr: reading/writing icolors failed.");
     }
     if (!reads) return self.done();
