@@ -147,8 +147,10 @@ template <class Element> struct Callbacks {
     {
         const MeshOptions &options = data->owner.options;
         const double x = options.low + data->step * at[0], y = options.low + data->step * at[1];
-        if (dimension == 3) return {x, y, options.low + data->step * at[2]};
-        return {x, y, options.height ? options.height(x, y) : 0};
+        Vec3 point = {x, y, options.height ? options.height(x, y) : 0};
+        if (dimension == 3) point[2] = options.low + data->step * at[2];
+        if (options.bend) options.bend(point.v);
+        return point;
     }
 
     static Vec3 centre(const Record<Element> *record)

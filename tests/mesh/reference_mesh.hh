@@ -45,6 +45,8 @@ struct MeshOptions {
     std::function<bool(const double *centre, int level)> refined = nullptr;
     // Makes a 2d mesh the surface z = height(x, y) in space.
     std::function<double(double x, double y)> height = nullptr;
+    // Moves each vertex of the mesh that the other options describe, also those of refinement.
+    std::function<void(double *point)> bend = nullptr;
 };
 
 // A function is evaluated exactly, also between the vertices, whatever its degree says.

@@ -170,7 +170,11 @@ TEST_F(Clip, DescendsAndSplitsOnlyAsFarAsTheFunctionAsks)
     EXPECT_EQ(tally_of(cube).polygons, 16);
 
     function->threshold = 0;
-    cube.mesh->level_of_interest = 1;
+    cube.mesh->level_of_interest = 0; // that of displays
+    EXPECT_EQ(tally_of(cube).polygons, 256);
+    draw(cube.mesh, "clip-plane-disp");
+    EXPECT_EQ(picture().patches.size(), 1u);
+    cube.mesh->max_level = 1;
     function->hp_max_level = 2;
     function->hp_threshold = 0;
     EXPECT_EQ(tally_of(cube).polygons, 4 * 2 * 16);
@@ -181,6 +185,76 @@ TEST_F(Clip, DescendsAndSplitsOnlyAsFarAsTheFunctionAsks)
 
     ReferenceMesh flat({tetrahedra, 3});
     EXPECT_EQ(tally_of(flat).calls, 4 * 4 * 4);
+}
+
+// The cube from -1 to 1 becomes the ball of radius 1.
+void make_round(double *point)
+{
+    const Vec3 at(point);
+    if (length(at) == 0) return;
+    const double largest = std::max({std::abs(at[0]), std::abs(at[1]), std::abs(at[2])});
+    (at * (largest / length(at))).copy_to(point);
+}
+
+TEST_F(Clip, ARefinedBallIsCutWhereItIsRound)
+{
+    for (Shape shape : {hexahedra, tetrahedra}) {
+        ReferenceMesh ball(
+            {.shape = shape, .cells = 1, .levels = 4, .low = -1, .bend = make_round});
+        ball.add_scalar("x", x_of, {.curvature = 0})->threshold = 1; // good enough everywhere
+        for (double distance : {0.0, 0.6, 0.95, 0.985}) {            // the macro cube ends at 0.577
+            set_plane({0, 0, 2}, 2 * distance);
+            draw(ball.mesh, "clip-plane-disp");
+            EXPECT_NEAR(picture().area(), pi * (1 - distance * distance), 0.05) << distance;
+        }
+    }
+}
+
+// Left of x = 0.5 the client says that large elements are good enough.
+struct GoodOnTheLeft {
+    template <class Element> static double element(Element *at, auto...)
+    {
+        double right = 0;
+        for (int i = 0; i < at->descr->number_of_vertices; i++)
+            right = std::max(right, at->vertex[i][0]);
+        return right > 0.5 + 1e-9 ? 2 : 0;
+    }
+    template <class Element> static void vertices(Element *at, double *errors, auto...)
+    {
+        for (int i = 0; i < at->descr->number_of_vertices; i++)
+            errors[i] = at->vertex[i][0] > 0.5 + 1e-9 ? 2 : 0;
+    }
+    template <class Element> static void tell(auto *mesh, auto *function)
+    {
+        function->get_element_estimate = [](Element *at, void *) { return element(at); };
+        function->get_vertex_estimate = [](Element *at, double *errors, void *) {
+            vertices(at, errors);
+        };
+        mesh->get_geometry_element_estimate = [](Element *at) { return element(at); };
+        mesh->get_geometry_vertex_estimate = [](Element *at, double *errors) {
+            vertices(at, errors);
+        };
+        mesh->threshold = function->threshold = 1;
+    }
+};
+
+// The sides are straight, and lines within are bent: a gap or an overlap would change the area.
+TEST_F(Clip, LargeAndSmallElementsMeetWithoutCracks)
+{
+    const auto bend = [](double *p) { p[1] += 0.2 * sin(pi * p[0]) * sin(pi * p[1]); };
+    ReferenceMesh square({.shape = quadrilaterals, .levels = 3, .bend = bend});
+    ReferenceMesh cube({.shape = hexahedra, .levels = 3, .bend = bend});
+    const auto field = [](const double *p, double, double *v) { Vec3(p).copy_to(v); };
+    GoodOnTheLeft::tell<HELEMENT2D>(
+        square.mesh2d(), reinterpret_cast<F_HDATA2D *>(square.add_function("v", 3, field)));
+    GoodOnTheLeft::tell<HELEMENT3D>(
+        cube.mesh3d(), reinterpret_cast<F_HDATA3D *>(cube.add_function("v", 3, field)));
+    draw(square.mesh, "rgb-disp");
+    EXPECT_EQ(picture().patches.size(), 2u + 2 * 64);
+    EXPECT_NEAR(picture().area(), 1, 1e-9);
+    draw(cube.mesh, "clip-plane-disp");
+    EXPECT_EQ(picture().patches.size(), 2u + 2 * 64);
+    EXPECT_NEAR(picture().area(), 1, 1e-9);
 }
 
 TEST_F(Clip, IsolinesAndColoursFollowTheFunction)

@@ -3,14 +3,15 @@
 
 #include <algorithm>
 
-#include "math/linear/vec3.hh"
-#include "mesh/core/elements.hh"
+#include "mesh/core/refined_vertices.hh"
+#include "mesh/core/walk.hh"
 
 namespace zl
 {
 
 // The box of the vertices.
 struct Extent {
+    Extent() = default;
     template <class Element> explicit Extent(const Element *element)
     {
         for (int i = 0; i < vertex_count(element); i++) include(element->vertex[i]);
@@ -23,6 +24,15 @@ struct Extent {
         }
     }
     double size() const { return length(high - low); }
+    // Whether it has another one within it, and such a margin round that.
+    bool contains(const Extent &other, const Vec3 &margin) const
+    {
+        for (int axis = 0; axis < 3; axis++)
+            if (other.low[axis] - margin[axis] < low[axis] ||
+                other.high[axis] + margin[axis] > high[axis])
+                return false;
+        return true;
+    }
 
     Vec3 low = {HUGE_VAL, HUGE_VAL, HUGE_VAL}, high = {-HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
 };
@@ -37,6 +47,68 @@ template <class Element> double bulge_of(const Element *element)
     while (macro->parent) macro = macro->parent;
     const double size = Extent(element).size(), whole = Extent(macro).size();
     return whole > 0 ? size * size / whole / 4 : 0;
+}
+
+// How far refinement has moved the vertices of a child, along each axis, from where the straight
+// parent has them.
+template <class Element> Vec3 shift_of(const Element *child)
+{
+    Vec3 largest;
+    for (int i = 0; child->vinh && i < vertex_count(child); i++) {
+        if (child->vinh[i].np < 2) continue;
+        const Vec3 straight = from_parent(child->parent->vertex, child->vinh[i]);
+        for (int axis = 0; axis < 3; axis++)
+            largest[axis] =
+                std::max(largest[axis], std::abs(child->vertex[i][axis] - straight[axis]));
+    }
+    return largest;
+}
+
+// How far the descendants of an element stand out of it, as measured: every refinement brings a
+// mesh nearer to its curve, and moves vertices less than the one before.
+template <class Element> Vec3 rise_over(Element *element)
+{
+    if (!element->has_children) return {};
+    if (element->parent) return shift_of(element);
+    Vec3 largest;
+    for_each_child(element, FILL_COORD | FILL_VINH, [&](const Element *child) {
+        const Vec3 shift = shift_of(child);
+        for (int axis = 0; axis < 3; axis++) largest[axis] = std::max(largest[axis], shift[axis]);
+    });
+    return largest;
+}
+
+// Whether refinement follows a curve there.
+template <class Element> bool is_bent(Element *element)
+{
+    return length(rise_over(element)) > 1e-6 * Extent(element).size();
+}
+
+// The same for many elements, as long as all are straight at next to no cost: only some of them are
+// looked at, ever fewer, until one is bent.
+class Bends
+{
+public:
+    template <class Element> bool at(Element *element)
+    {
+        if (!are_found && asked++ < next) return false;
+        next += next / 4 + 1;
+        if (!is_bent(element)) return false;
+        return are_found = true;
+    }
+    bool are_found = false;
+
+private:
+    int asked = 0, next = 0;
+};
+
+// Whether a display may stop at an element: the function, which may be NULL, is fine enough, and no
+// curve is lost.
+template <class Element>
+bool stands_for_descendants(const GENMESH_FDATA *function, Element *element)
+{
+    return is_fine_for_function(function, element) &&
+           (is_fine_in_geometry(element) || !is_bent(element));
 }
 
 } // namespace zl

@@ -6,8 +6,8 @@
 #include <string>
 
 #include "kernel/objects/info.hh"
+#include "mesh/core/extent.hh"
 #include "mesh/core/genmesh.hh"
-#include "mesh/core/walk.hh"
 #include "mesh/functions/evaluator.hh"
 #include "mesh/functions/selector.hh"
 #include "zolpa/manager/manager.h"
@@ -134,20 +134,37 @@ template <class Mesh> void *get_min_max(double *min, double *max)
     return self.done();
 }
 
+// Widens a box by what refinement makes of the elements that might stand out of it.
+template <class Mesh> void include_bulges(Mesh *mesh, Extent &box)
+{
+    using Element = ElementOf<Mesh>;
+    const auto may_widen = [&](Element *element, int) {
+        const Extent own(element);
+        box.include(own.low);
+        box.include(own.high);
+        return box.contains(own, rise_over(element)) ? MESH_SKIP : MESH_DESCEND;
+    };
+    traverse(mesh, std::min(mesh->max_level, HMESH3D_MAX_LEVEL - 1), FILL_COORD | FILL_VINH,
+             may_widen, [](Element *, int) {});
+}
+
 template <class Mesh> void *get_bnd_box(std::array<double *, 3> min, std::array<double *, 3> max)
 {
     ZL_RECEIVER(Mesh);
-    VEC3 low = {*min[0], *min[1], *min[2]}, high = {*max[0], *max[1], *max[2]};
-    for_each_macro<Mesh>(self, FILL_COORD, [&](auto *element) {
-        for (int i = 0; i < vertex_count(element); i++)
-            for (int axis = 0; axis < 3; axis++) {
-                low[axis] = std::min(low[axis], element->vertex[i][axis]);
-                high[axis] = std::max(high[axis], element->vertex[i][axis]);
-            }
-    });
+    Extent box;
     for (int axis = 0; axis < 3; axis++) {
-        *min[axis] = low[axis];
-        *max[axis] = high[axis];
+        box.low[axis] = *min[axis];
+        box.high[axis] = *max[axis];
+    }
+    Bends bends;
+    for_each_macro<Mesh>(self, FILL_COORD, [&](auto *element) {
+        for (int i = 0; i < vertex_count(element); i++) box.include(element->vertex[i]);
+        bends.at(element);
+    });
+    if (bends.are_found) include_bulges<Mesh>(self, box);
+    for (int axis = 0; axis < 3; axis++) {
+        *min[axis] = box.low[axis];
+        *max[axis] = box.high[axis];
     }
     return self.done();
 }
@@ -196,7 +213,7 @@ extern "C" void *genmesh2d_get_min_max(double *min, double *max)
 }
 ZL_METHOD(GenMesh2d, "get-min-max", genmesh2d_get_min_max, METHOD_UPDATES);
 
-/// Widens a box by the vertices of the macro elements.
+/// Widens a box by the vertices of the mesh, also those that refinement puts onto a curve.
 extern "C" void *genmesh2d_get_bnd_box(double *xmin, double *xmax, double *ymin, double *ymax,
                                        double *zmin, double *zmax)
 {

@@ -3,11 +3,11 @@
 #include <limits>
 
 #include "devices/common/polygon.hh"
-#include "mesh/core/descent.hh"
+#include "mesh/core/extent.hh"
+#include "mesh/core/genmesh.hh"
+#include "mesh3d/clip/clip_frame.hh"
 #include "mesh3d/clip/section_refinement.hh"
 #include "mesh3d/clip/sections.hh"
-#include "mesh3d/clip/surfaces.hh"
-#include "mesh3d/inheritance.hh"
 
 using namespace zl;
 using namespace zl::display;
@@ -69,15 +69,16 @@ public:
             known.resize(mesh->max_vindex + 1, std::numeric_limits<double>::quiet_NaN());
     }
 
-    // Finds the sides on which an element lies; false if it is too large for the buffers. Most
-    // elements get no further than this.
-    [[gnu::always_inline]] bool take(HELEMENT3D *element)
+    // Finds the sides on which an element with these vertices lies; false if it is too large for
+    // the buffers. Most elements get no further than this.
+    [[gnu::always_inline]] bool take(HELEMENT3D *element, double *const *places)
     {
         section.element = element;
+        vertex = places;
         if (!fits_buffers(element)) return false;
         const int n = vertex_count(element);
-        const int removed = section.value_function == plane ? count_beyond_plane(element->vertex, n)
-                                                            : measure(element);
+        const int removed =
+            section.value_function == plane ? count_beyond_plane(n) : measure(element);
         has_kept = removed < n;
         has_removed = removed > 0;
         if (!is_cut()) return true;
@@ -87,16 +88,30 @@ public:
 
     bool is_cut() const { return has_kept && has_removed; }
 
+    // Whether the surface passes so near to an element that it may cut what bulges out of it.
+    [[gnu::noinline]] bool is_close(HELEMENT3D *element)
+    {
+        measure(element);
+        double nearest = HUGE_VAL, slope = 0;
+        for (int i = 0; i < vertex_count(element); i++) {
+            nearest = std::min(nearest, std::abs(distance[i]));
+            if (i > 0)
+                slope = std::max(slope, std::abs(distance[i] - distance[0]) /
+                                            length(Vec3(vertex[i]) - Vec3(vertex[0])));
+        }
+        return nearest < slope * bulge_of(element);
+    }
+
     // action(Section) when the record has the points and local coordinates of a polygon.
     template <class Action> void for_each_polygon(Action &&action)
     {
         HELEMENT3D *element = section.element;
         const ELEMENT3D_DESCRIPTION *type = element->descr;
-        sections.for_each(type, element->vertex, distance, [&](Section polygon) {
+        sections.for_each(type, vertex, distance, [&](Section polygon) {
             section.count = 0;
             double *coord = coords;
             for (const Crossing &corner : polygon) {
-                corner.point(element->vertex).copy_to(points[section.count++]);
+                corner.point(vertex).copy_to(points[section.count++]);
                 for (int i = 0; type->coord && i < type->dimension_of_coord; i++)
                     *coord++ = corner.mix(type->coord[corner.negative][i],
                                           type->coord[corner.positive][i]);
@@ -108,18 +123,17 @@ public:
     // Where the surface meets the boundary of the mesh.
     void draw_rim(GRAPHICDEVICE *dev) const
     {
-        HELEMENT3D *element = section.element;
-        for_each_boundary_face(element, [&](Face face, int) {
-            const auto vertex = [&](size_t i) { return face[i % face.size()]; };
+        for_each_boundary_face(section.element, [&](Face face, int) {
+            const auto corner = [&](size_t i) { return face[i % face.size()]; };
             for (size_t before = 0; before < face.size(); before++) {
                 size_t last = before;
-                if (distance[vertex(before)] > 0) continue;
-                while (distance[vertex(last + 1)] > 0) last++;
-                const Crossing from(vertex(before), vertex(before + 1), distance);
-                const Crossing to(vertex(last + 1), vertex(last), distance);
+                if (distance[corner(before)] > 0) continue;
+                while (distance[corner(last + 1)] > 0) last++;
+                const Crossing from(corner(before), corner(before + 1), distance);
+                const Crossing to(corner(last + 1), corner(last), distance);
                 if (last == before || std::isnan(from.t + to.t)) continue;
-                dev->move(from.point(element->vertex));
-                dev->draw(to.point(element->vertex));
+                dev->move(from.point(vertex));
+                dev->draw(to.point(vertex));
             }
         });
     }
@@ -129,7 +143,7 @@ public:
     {
         for_each_outward_face(section.element, [&](Face face, int) {
             VEC3 whole[MESH3D_MAX_VERTEX], piece[2 * MESH3D_MAX_VERTEX];
-            const Corners corners = gather(face, section.element->vertex, whole);
+            const Corners corners = gather(face, vertex, whole);
             const Corners kept = has_removed ? kept_part(face, corners, piece) : corners;
             if (kept.size() < 3) return;
             if (dev->grid_patch == G_PATCH)
@@ -144,7 +158,7 @@ public:
     bool has_kept = false, has_removed = false;
 
 private:
-    int count_beyond_plane(double *const *vertex, int n) const
+    int count_beyond_plane(int n) const
     {
         int count = 0;
         const auto add = [&](int i) { count += plane(vertex[i], section.value_data) > 0; };
@@ -171,11 +185,12 @@ private:
         return removed;
     }
 
-    double value_at(HELEMENT3D *element, int vertex)
+    double value_at(HELEMENT3D *element, int i)
     {
-        const size_t index = element->vindex ? element->vindex[vertex] : -1;
+        const bool has_index = element->vindex && vertex == element->vertex;
+        const size_t index = has_index ? element->vindex[i] : -1;
         if (index < known.size() && !std::isnan(known[index])) return known[index];
-        const double value = section.value_function(element->vertex[vertex], section.value_data);
+        const double value = section.value_function(vertex[i], section.value_data);
         return index < known.size() ? known[index] = value : value;
     }
 
@@ -190,7 +205,8 @@ private:
     }
 
     Sections sections;
-    std::vector<double> known; // the value at each vindex, or no number
+    double *const *vertex = nullptr; // where those of the element stand in the picture
+    std::vector<double> known;       // the value at each vindex, or no number
     double distance[MESH3D_MAX_VERTEX] = {};
     VEC3 points[most_edges];
     double coords[most_edges * MESH3D_MAX_VERTEX] = {};
@@ -215,17 +231,24 @@ bool may_meet_ball(const HELEMENT3D *element, const double *parm)
     return has_vertex_outside && gap < std::abs(parm[3]);
 }
 
+// Without estimates of its faces no vertex of a mesh stands anywhere else than the client says.
+bool keeps_places(const HELEMENT3D *element)
+{
+    return element->mesh->get_geometry_vertex_estimate == def_get_geometry_vertex_estimate &&
+           !element->descr->get_polygon_vertex_estimate;
+}
+
 class HierarchyCut
 {
 public:
-    HierarchyCut(GENMESH3D *mesh, Knife &knife, GRAPHICDEVICE *dev)
-        : mesh(mesh), knife(knife), section(knife.section), dev(dev), function(mesh->f_data),
-          f(function), dimension(section.dimension_of_value),
+    HierarchyCut(GENMESH3D *mesh, int max_depth, Knife &knife, GRAPHICDEVICE *dev)
+        : mesh(mesh), max_depth(max_depth), knife(knife), section(knife.section), dev(dev),
+          function(mesh->f_data), f(function), dimension(section.dimension_of_value),
           refinement(reinterpret_cast<const F_HDATA3D *>(function), section, knife.callback),
-          levels(depth_of_interest(mesh) + 1,
-                 {std::vector<double>(MESH3D_MAX_VERTEX * size_t(dimension))}),
-          values(most_edges * size_t(dimension))
+          levels(max_depth + 1), values(most_edges * size_t(dimension))
     {
+        context.f_data = mesh->f_data;
+        for (Level &level : levels) level.values.resize(MESH3D_MAX_VERTEX * size_t(dimension));
         section.values = values.data();
     }
 
@@ -239,36 +262,64 @@ public:
                    : is_met(element, depth) ? enter(element, depth)
                                             : MESH_SKIP;
         };
-        return traverse(mesh, depth_of_interest(mesh), FILL_ALL, test,
-                        [&](HELEMENT3D *, int depth) {
-                            if (!is_broken && knife.is_cut()) draw(levels[depth]);
-                            return !is_broken;
-                        });
+        return traverse(mesh, max_depth, FILL_ALL, test, [&](HELEMENT3D *, int depth) {
+            if (!is_broken && knife.is_cut()) draw(levels[depth]);
+            return !is_broken;
+        });
     }
 
 private:
-    // The function at the vertices of the element that was entered last at one depth.
+    // What is known at the vertices of the element that was entered last at one depth.
     struct Level {
         std::vector<double> values;
         bool is_settled[MESH3D_MAX_VERTEX] = {}; // interpolation is good enough there
+        double *const *vertex = nullptr;         // the element's own, or these:
+        double *places[MESH3D_MAX_VERTEX];
+        VEC3 points[MESH3D_MAX_VERTEX];
     };
+    using Refined = RefinedVertices<HELEMENT3D>;
 
     [[gnu::always_inline]] bool is_met(HELEMENT3D *element, int depth)
     {
-        if (!knife.take(element)) return false;
-        return knife.is_cut() ||
-               (section.value_function == ball && depth < depth_of_interest(mesh) &&
-                may_meet_ball(element, static_cast<double *>(section.value_data)));
+        Level &own = levels[depth];
+        own.vertex = element->vertex;
+        if (depth > 0 && !keeps_places(element)) place(element, levels[depth - 1], own);
+        return knife.take(element, own.vertex) &&
+               (knife.is_cut() || (depth < max_depth && may_meet_descendants(element)));
+    }
+
+    bool may_meet_descendants(HELEMENT3D *element)
+    {
+        if (section.value_function == ball &&
+            may_meet_ball(element, static_cast<double *>(section.value_data)))
+            return true;
+        return element->has_children && knife.is_close(element) && bends.at(element);
+    }
+
+    [[gnu::noinline]] void place(HELEMENT3D *element, const Level &above, Level &own)
+    {
+        if (!fits_buffers(element)) return;
+        const Refined refined(criteria, element, context, &above);
+        for (int i = 0; i < vertex_count(element); i++) {
+            own.places[i] = element->vertex[i];
+            if (!refined[i].place) continue;
+            from_parent(above.vertex, element->vinh[i]).copy_to(own.points[i]);
+            own.places[i] = own.points[i];
+        }
+        own.vertex = own.places;
     }
 
     [[gnu::noinline]] int enter(HELEMENT3D *element, int depth)
     {
         Level &own = levels[depth];
-        if (depth > 0 && element->vinh && function->continuous_data)
-            derive(element, levels[depth - 1], own);
-        else
-            for (int i = 0; i < vertex_count(element); i++) evaluate(element, i, own);
-        if (!knife.is_cut() || !is_fine_for_function(function, element)) return MESH_DESCEND;
+        const Level *above = depth > 0 ? &levels[depth - 1] : nullptr;
+        const Refined refined(criteria, element, context, above);
+        for (int i = 0; i < vertex_count(element); i++)
+            if (refined[i].value)
+                derive(element->vinh[i], i, *above, own);
+            else
+                evaluate(element, i, own);
+        if (!knife.is_cut() || !stands_for_descendants(function, element)) return MESH_DESCEND;
         std::ranges::fill(own.is_settled, true);
         return MESH_ACT;
     }
@@ -279,24 +330,16 @@ private:
         own.is_settled[vertex] = false;
     }
 
-    void derive(HELEMENT3D *element, const Level &above, Level &own)
+    void derive(const VINH &from, int vertex, const Level &above, Level &own)
     {
-        const SmoothVertices is_smooth(function, element);
-        for (int i = 0; i < vertex_count(element); i++) {
-            const VINH &from = element->vinh[i];
-            const bool is_copy = from.np == 1;
-            if (!is_copy && !is_smooth(i)) {
-                evaluate(element, i, own);
-                continue;
-            }
-            own.is_settled[i] = !is_copy || above.is_settled[from.pindex[0]];
-            for (int c = 0; c < dimension; c++) {
-                double sum = 0;
-                for (int k = 0; k < from.np; k++)
-                    sum += above.values[from.pindex[k] * dimension + c] *
-                           (is_copy ? 1 : from.pweight[k]);
-                own.values[i * dimension + c] = sum;
-            }
+        const bool is_copy = from.np == 1;
+        own.is_settled[vertex] = !is_copy || above.is_settled[from.pindex[0]];
+        for (int c = 0; c < dimension; c++) {
+            double sum = 0;
+            for (int k = 0; k < from.np; k++)
+                sum +=
+                    above.values[from.pindex[k] * dimension + c] * (is_copy ? 1 : from.pweight[k]);
+            own.values[vertex * dimension + c] = sum;
         }
     }
 
@@ -320,11 +363,16 @@ private:
         });
     }
 
+    static constexpr int criteria = by_function | by_geometry;
+
     GENMESH3D *const mesh;
+    const int max_depth;
     Knife &knife;
     CLIPM_SECTION &section;
     GRAPHICDEVICE *const dev;
     const GENMESH_FDATA *const function;
+    GENMESH_GENERAL context = {};
+    Bends bends;
     Evaluator f;
     const int dimension;
     SectionRefinement refinement;
@@ -332,14 +380,24 @@ private:
     std::vector<double> values; // of the section
 };
 
+// Displays go down to the level of interest, also those of clients.
+int depth_of_sections(const GENMESH3D *mesh)
+{
+    const bool is_displayed =
+        ClipFrame::is_clipping || (standard_manager && standard_manager->drawing);
+    return is_displayed ? depth_of_interest(mesh)
+                        : std::clamp(mesh->max_level, 0, HMESH3D_MAX_LEVEL - 1);
+}
+
 } // namespace
 
 /// Cuts the mesh with the surface where value(point, value_data) is 0, and calls back with each
-/// polygon (zolpa/mesh3d/clip.h); without a call-back the polygons are drawn. The walk goes down to
-/// the level of interest, but only into elements that are cut and not yet fine enough for the
-/// function f_data, which the mesh must have. For a degree above 1 the polygons are split into
-/// triangles, as the function's hp_threshold and hp_max_level say. A wire-frame device also gets
-/// the rim of the section. Returns NULL when the user has broken the frame off.
+/// polygon (zolpa/mesh3d/clip.h); without a call-back the polygons are drawn. The walk enters only
+/// elements that are cut and not yet fine enough for the function f_data, which the mesh must have.
+/// It goes down to the leaves; while a display is drawn, to the level of interest. For a degree
+/// above 1 the polygons are split into triangles, as the function's hp_threshold and hp_max_level
+/// say. A wire-frame device also gets the rim of the section. Returns NULL when the user has broken
+/// the frame off.
 extern "C" void *genmesh3d_clip(CLIPM_VALUE_FUNCTION value, void *value_data,
                                 CLIPM_CALLBACK callback, void *callback_data)
 {
@@ -353,7 +411,7 @@ extern "C" void *genmesh3d_clip(CLIPM_VALUE_FUNCTION value, void *value_data,
         return self.done();
     }
     Knife knife(self, value, value_data, callback, callback_data);
-    return self.done_if(HierarchyCut(self, knife, dev).run());
+    return self.done_if(HierarchyCut(self, depth_of_sections(self), knife, dev).run());
 }
 ZL_METHOD(GenMesh3d, "clip", genmesh3d_clip, METHOD_UPDATES);
 
@@ -373,7 +431,7 @@ extern "C" void *mesh3d_clip(CLIPM_VALUE_FUNCTION value, void *value_data, CLIPM
     const bool shows_faces = !callback || dev->grid_patch == G_PATCH;
     const auto draw = [&](bool boundary, bool section) {
         for_each_macro(mesh, FILL_COORD | FILL_VINDEX, [&](HELEMENT3D *element) {
-            if (!knife.take(element) || !knife.has_kept) return;
+            if (!knife.take(element, element->vertex) || !knife.has_kept) return;
             if (boundary && touches_boundary(element)) knife.draw_bound(dev);
             if (!section || !knife.has_removed) return;
             if (!shows_faces) knife.draw_rim(dev);

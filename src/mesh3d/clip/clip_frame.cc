@@ -27,6 +27,7 @@ void ClipFrame::use_function(const char *slot)
 void ClipFrame::send_clip(CLIPM_CALLBACK callback, void *data)
 {
     // "clip" evaluates f_data. It cuts no hierarchy without, but there always is "zero".
+    change_variable(is_clipping, true);
     change_variable(mesh->f_data, function ? function : slot_function(mesh, "default"));
     if (!send(mesh, "clip", plane, &g_mplane_parm[0], callback, data)) fail();
 }
@@ -50,6 +51,7 @@ extern "C" void *genmesh3d_clip_ball_disp()
     Frame frame(genmesh3d_clip_ball_disp, "clip-ball-disp : can't manage classes");
     if (!frame) return frame.done();
     frame.show(rulers);
+    frame.change_variable(ClipFrame::is_clipping, true);
     const bool is_whole = bool(send(frame.object, "clip", ball, &mball_parm[0], nullptr, nullptr));
     return is_whole ? frame.done() : frame.fail();
 }

@@ -38,6 +38,8 @@ public:
     }
     void send_clip(CLIPM_CALLBACK callback, void *data);
 
+    static inline bool is_clipping = false; // "clip" is sent for a display
+
     GENMESH_FDATA *function = nullptr; // NULL when the mesh has none that can be evaluated
 };
 

@@ -4,9 +4,8 @@
 
 #include "colorbar/core/controls.hh"
 #include "kernel/objects/free_hook.hh"
-#include "mesh/core/descent.hh"
+#include "mesh/core/extent.hh"
 #include "mesh3d/faces.hh"
-#include "mesh3d/inheritance.hh"
 #include "mesh3d/volume/splat_painter.hh"
 #include "zolpa/widgets.h"
 
@@ -89,34 +88,42 @@ class VertexTints
 {
 public:
     VertexTints(const GENMESH_FDATA *data, const COLORBAR *bar, int max_depth)
-        : data(data), function(data), bar(bar), rows(max_depth + 1)
+        : function(data), bar(bar), rows(max_depth + 1)
     {
+        context.f_data = const_cast<GENMESH_FDATA *>(data);
     }
 
     void project_data(HELEMENT3D *element, int depth)
     {
-        const auto exact = [&](int vertex) {
-            const double value = function.scalar_at_vertex(element, vertex);
-            VEC4 rgba;
-            g_get_rgba_for_value(bar, value, rgba);
-            return Tint{value, rgba, rgba[3]};
-        };
+        const Tint *above = depth > 0 ? at(depth - 1) : nullptr;
         Tint *row = rows[depth].data();
-        if (depth && data->continuous_data && element->vinh)
-            inherit(element, at(depth - 1), row, SmoothVertices(data, element), exact);
-        else
-            for (int i = 0; i < vertex_count(element); i++) row[i] = exact(i);
+        const RefinedVertices refined(by_function | by_geometry, element, context, above);
+        for (int i = 0; i < vertex_count(element); i++) {
+            const Inherited from = refined[i];
+            if (from.look)
+                row[i] = from_parent(above, element->vinh[i]);
+            else if (from.value && function.dimension() < 2)
+                row[i] = tint_of(from_parent(above, element->vinh[i]).value);
+            else
+                row[i] = tint_of(function.scalar_at_vertex(element, i));
+        }
     }
     const Tint *at(int depth) const { return rows[depth].data(); }
 
 private:
-    const GENMESH_FDATA *data;
+    Tint tint_of(double value) const
+    {
+        VEC4 rgba;
+        g_get_rgba_for_value(bar, value, rgba);
+        return {value, rgba, rgba[3]};
+    }
+
+    GENMESH_GENERAL context = {};
     Evaluator function;
     const COLORBAR *bar;
     std::vector<std::array<Tint, MESH3D_MAX_VERTEX>> rows;
 };
 
-// The descent ends where the function, which may be NULL, is fine enough.
 void volume_traverse(FrameOf<GENMESH3D> &frame, const GENMESH_FDATA *function, bool with_colors,
                      SplatShapes &shapes, SplatPainter &painter)
 {
@@ -126,7 +133,7 @@ void volume_traverse(FrameOf<GENMESH3D> &frame, const GENMESH_FDATA *function, b
     const auto test = [&](HELEMENT3D *element, int depth) {
         if (!fits_buffers(element)) return MESH_SKIP;
         if (tints) tints->project_data(element, depth);
-        return is_fine_for_function(function, element) ? MESH_ACT : MESH_DESCEND;
+        return stands_for_descendants(function, element) ? MESH_ACT : MESH_DESCEND;
     };
     const auto draw = [&](HELEMENT3D *element, int depth) {
         if (const auto [shape, scale] = shapes.of(element); shape)

@@ -190,6 +190,23 @@ TEST(Extent, RangeAndBoxAreWidened)
     });
 }
 
+TEST(Extent, RefinementBulgesOutOfTheMacroElements)
+{
+    const auto make_round = [](double *p) {
+        const double largest = std::max({std::abs(p[0]), std::abs(p[1]), std::abs(p[2])});
+        const double factor = largest / std::max(length(Vec3(p)), 1e-9);
+        for (int axis = 0; axis < 3; axis++) p[axis] *= factor;
+    };
+    for (Shape shape : {quadrilaterals, hexahedra}) {
+        ReferenceMesh round(
+            {.shape = shape, .cells = 1, .levels = 3, .low = -1, .bend = make_round});
+        double box[6] = {9, -9, 9, -9, 9, -9};
+        send(round.mesh, "get-bnd-box", box, box + 1, box + 2, box + 3, box + 4, box + 5);
+        for (int axis = 0; axis < round.dimension(); axis++)
+            EXPECT_NEAR(box[2 * axis + 1] - box[2 * axis], 2, 1e-12);
+    }
+}
+
 TEST(Extent, MeshesWithoutElementsOrCallbacksDoNoHarm)
 {
     ReferenceMesh empty({.cells = 0, .levels = 1});
