@@ -37,7 +37,7 @@ extern "C" void *genmesh2d_shrink_disp()
 {
     static double shrink_size = 0.95;
     static ControlPanel panel("genmesh2d-shrink",
-                              {slider("shrink-factor", shrink_size, {0, 1}, 0.5), lens_box(0.5)});
+                              {slider("shrink-factor", shrink_size), lens_box()});
     MeshFrame<GENMESH2D> frame(genmesh2d_shrink_disp, {"genmesh2d-shrink: No hmesh!", "hmesh"});
     if (!frame) return frame.done();
     frame.show_with_lens(panel);

@@ -37,10 +37,12 @@ const GENMESH_FDATA *shown_function(const Frame &frame)
     return slot_function(frame.object, "scalar", "vector", "default");
 }
 
+// Short, or it would run into that of the next vertex.
 std::string coordinates_text(const HELEMENT2D *element, int vertex)
 {
     const double *point = element->vertex[vertex];
-    return format("%f %f %f", point[0], point[1], point[2]);
+    std::string text = format("%.4g %.4g", point[0], point[1]);
+    return element->mesh->dimension_of_world == 2 ? text : text + format(" %.4g", point[2]);
 }
 
 bool fits(const HELEMENT2D *element)
