@@ -406,7 +406,8 @@ TEST_F(Clip, ArrowsInSpaceBendAndAreLit)
 
 TEST_F(Clip, ParallelPlanesAreMasked)
 {
-    plain_bar(genmesh3d_clip_isoline_multi_disp, 0.3);
+    COLORBAR *bar = plain_bar(genmesh3d_clip_isoline_multi_disp, 0.3);
+    bar->max = 0.65;
     for (const MeshOptions &options : all_kinds) {
         ReferenceMesh cube(options);
         cube.add_scalar("mask", [](const double *p) { return 0.7 - p[1]; });
@@ -420,6 +421,12 @@ TEST_F(Clip, ParallelPlanesAreMasked)
         send(cube.mesh, "select-function", "DAT set", "mask");
         draw(cube.mesh, "clip-isoline-multi-disp");
         EXPECT_NEAR(picture().area(), 3 * 0.7, 1e-6);
+        for (const Patch &patch : picture().patches)
+            for (const Vertex &corner : patch.vertices) {
+                Vec3 color;
+                g_get_color_for_value(bar, corner.position[1] + 0.01, color);
+                EXPECT_LT(length(color - corner.color), 1e-6);
+            }
         draw(cube.mesh, "clip-isoline-multi-disp", G_GRID);
         EXPECT_NEAR(picture().length(), 3 * 2, 1e-6);
     }

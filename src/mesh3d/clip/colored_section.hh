@@ -13,13 +13,13 @@ class ColoredSection
 {
 public:
     struct Corner {
-        Vec3 point, color;
+        Vec3 point;
         double value, extra;
 
         friend Corner between(const Corner &a, const Corner &b, double t)
         {
-            return {between(a.point, b.point, t), between(a.color, b.color, t),
-                    a.value + (b.value - a.value) * t, a.extra + (b.extra - a.extra) * t};
+            return {between(a.point, b.point, t), a.value + (b.value - a.value) * t,
+                    a.extra + (b.extra - a.extra) * t};
         }
     };
 
@@ -28,7 +28,7 @@ public:
     {
         count = 0;
         for (const Crossing &at : section)
-            corners[count++] = {at.point(shown.point), at.point(shown.color), at.of(shown.value),
+            corners[count++] = {at.point(shown.point), at.of(shown.value),
                                 extra ? at.of(extra) : 0};
     }
 
@@ -46,28 +46,16 @@ public:
     const Corner *begin() const { return corners; }
     const Corner *end() const { return corners + count; }
 
-    // draw(Corners, values, colours), unless there is no polygon left.
+    // draw(Corners, values), unless there is no polygon left.
     template <class Draw> void unpack(Draw &&draw) const
     {
-        VEC3 points[room], colors[room];
+        VEC3 points[room];
         double values[room];
         for (int i = 0; i < count; i++) {
             corners[i].point.copy_to(points[i]);
-            corners[i].color.copy_to(colors[i]);
             values[i] = corners[i].value;
         }
-        if (count >= 3) draw(first(points, count), &values[0], &colors[0]);
-    }
-
-    // With the colours of its corners, or the texture of their values.
-    void fill(const ValuePainter &painter) const
-    {
-        unpack([&](Corners points, const double *values, const VEC3 *colors) {
-            if (painter.dev->grid_patch == G_PATCH)
-                draw_colored_patch(painter.dev, points, colors);
-            else
-                painter.fill(points, values);
-        });
+        if (count >= 3) draw(first(points, count), &values[0]);
     }
 
 private:
@@ -84,6 +72,7 @@ template <class Test, class Action>
 bool walk_sections(MeshFrame<GENMESH3D> &frame, int criteria, Test &&test, Action &&action)
 {
     ColoredValues<HELEMENT3D> values(frame.context);
+    values.has_colors = false; // a colour between those of two vertices need not be in the bar
     const int max_depth = depth_of_interest(frame.mesh);
     std::vector<MESH_COLORED_VALUES> buffers(max_depth + 1);
     int answer = MESH_SKIP;

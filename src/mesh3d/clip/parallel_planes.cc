@@ -85,12 +85,9 @@ private:
             sections.for_each(element->descr, shown.point, distance, [&](Section section) {
                 polygon.take(section, shown, mask ? inside : nullptr);
                 style.only_in_range = polygon.trim([](double inside) { return inside; });
-                if (!painter.is_wire)
-                    polygon.fill(painter);
-                else
-                    polygon.unpack([&](Corners corners, const double *values, const VEC3 *) {
-                        painter.isolines(corners, values, style);
-                    });
+                polygon.unpack([&](Corners corners, const double *values) {
+                    painter.paint(corners, values, style);
+                });
             });
         }
     }

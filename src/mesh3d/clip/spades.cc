@@ -150,10 +150,12 @@ private:
                 if (corner.extra < 1e-9) touch(curtain.posts[j], corner.point);
                 if (corner.extra > 1 - 1e-9) touch(curtain.posts[j + 1], corner.point);
             }
-            if (frame.is_wire())
-                polygon.unpack([&](Corners corners, auto...) { draw_outline(frame.dev, corners); });
-            else
-                polygon.fill(painter);
+            polygon.unpack([&](Corners corners, const double *values) {
+                if (frame.is_wire())
+                    draw_outline(frame.dev, corners);
+                else
+                    painter.fill(corners, values);
+            });
         });
     }
 
