@@ -11,7 +11,7 @@
 #include <sys/mman.h>
 #include <vector>
 
-#include "triang/storage/storage.hh"
+#include "triang/topology/links.hh"
 
 using namespace zl;
 using namespace zl::triang;
@@ -185,16 +185,70 @@ template <class Mesh> void find_neighbours(Mesh *mesh, Prefer prefer)
     }
 }
 
+// The codes of boundary sides stand in the table that is made anew. Those below -1 tell borders
+// apart, and stay where no partner is found. -1 is what every other side gets.
+template <class Mesh> class BoundaryCodes
+{
+public:
+    explicit BoundaryCodes(const Mesh *mesh)
+    {
+        for (int e = 0; e < mesh->number_of_elements; e++)
+            for (int k = 0; k < corner_count<Mesh>; k++)
+                if (mesh->neighbour[e][k] < -1 && is_known(mesh, e))
+                    codes.push_back({e, k, mesh->neighbour[e][k]});
+    }
+
+    void put_back(Mesh *mesh) const
+    {
+        for (const auto &[element, corner, code] : codes) {
+            int &across = mesh->neighbour[element][corner];
+            if (across < 0 && !side_of(mesh->vertex[element], element, corner).is_degenerate())
+                across = code;
+        }
+    }
+
+private:
+    struct Code {
+        int element, corner, code;
+    };
+
+    // A client may have filled in other elements since the table was made. Then those that it names
+    // do not lie beside this one.
+    static bool is_known(const Mesh *mesh, int e)
+    {
+        bool is_alone = true;
+        for (int k = 0; k < corner_count<Mesh>; k++) {
+            const int other = mesh->neighbour[e][k];
+            if (other < 0) continue;
+            if (other < mesh->number_of_elements && has_side(mesh->vertex[other], mesh, e, k))
+                return true;
+            is_alone = false;
+        }
+        return is_alone;
+    }
+    static bool has_side(const auto &vertex, const Mesh *mesh, int e, int k)
+    {
+        for (int i = 0; i < corner_count<Mesh>; i++)
+            if (i != k && corner_with(vertex, mesh->vertex[e][i]) < 0) return false;
+        return true;
+    }
+
+    std::vector<Code> codes;
+};
+
 template <class Mesh>
 void *link_neighbours(Mesh *mesh, Prefer prefer, const char *complaint, Place where = Place::here())
 {
     const int maximum = mesh->max_number_of_elements;
     if (!has_sound_corners(mesh, where) || !own_arrays(mesh)) return nullptr;
     try {
+        const int known = mesh->neighbour ? mesh->number_of_elements : 0;
         if (!mesh->neighbour && !resize_array(mesh->neighbour, 0, 0, maximum))
             throw std::bad_alloc();
-        clear_links(mesh->neighbour, mesh->number_of_elements, maximum);
+        clear_links(mesh->neighbour, known, maximum);
+        const BoundaryCodes<Mesh> codes(mesh);
         find_neighbours(mesh, prefer);
+        codes.put_back(mesh);
     } catch (const std::bad_alloc &) {
         error(complaint, where);
         return nullptr;
@@ -205,7 +259,7 @@ void *link_neighbours(Mesh *mesh, Prefer prefer, const char *complaint, Place wh
 } // namespace
 
 /// Computes the array `neighbour`: for each corner of a triangle the triangle across the opposite
-/// edge, or a negative number at the boundary.
+/// edge, or -1 at the boundary. Boundary codes below -1 stay as they are.
 extern "C" void *triang2d_make_neighbour_send()
 {
     ZL_RECEIVER(TRIANG2D);
@@ -226,7 +280,7 @@ extern "C" void *triang2d_identify_nbs_send()
 ZL_METHOD(Triang2d, "identify-nbs-send", triang2d_identify_nbs_send, changes);
 
 /// Computes the array `neighbour`: for each corner of a tetrahedron the tetrahedron across the
-/// opposite face, or a negative number at the boundary.
+/// opposite face, or -1 at the boundary. Boundary codes below -1 stay as they are.
 extern "C" void *triang3d_identify_nbs_send()
 {
     Self<TRIANG3D> self(on_instance);

@@ -128,6 +128,41 @@ TEST(Neighbours, OfSurfacesAndSolids)
     send(cube, "delete");
 }
 
+// They choose the curves of a boundary, for example.
+TEST(Neighbours, BordersKeepTheirCodes)
+{
+    TRIANG2D *square = make_square();
+    TRIANG3D *cube = make_cube(1);
+    send(cube, "identify-nbs-send");
+    const int outer = std::ranges::find(cube->neighbour[0], -1) - cube->neighbour[0];
+    cube->neighbour[0][outer] = -3;
+    send(cube, "identify-nbs-send");
+    EXPECT_EQ(cube->neighbour[0][outer], -3);
+    for (const char *method : {"identify-nbs-send", "make-neighbour-send"}) {
+        send(square, method);
+        square->neighbour[0][1] = -2;
+        square->neighbour[1][2] = -5;
+        send(square, method);
+        EXPECT_TRUE(std::ranges::equal(square->neighbour[0], INT3{1, -2, -1}));
+        EXPECT_TRUE(std::ranges::equal(square->neighbour[1], INT3{-1, 0, -5}));
+        // Two sides that meet have no codes, also after they are parted.
+        const int corner = std::exchange(square->vertex[1][0], 0);
+        send(square, method);
+        square->vertex[1][0] = corner;
+        send(square, method);
+        EXPECT_EQ(square->neighbour[0][1], -1) << method;
+        // Other triangles have taken the places of these.
+        square->neighbour[0][1] = -2;
+        square->vertex[1][1] = 0;
+        square->vertex[1][2] = 0;
+        send(square, method);
+        EXPECT_EQ(square->neighbour[0][1], -1) << method;
+        std::ranges::copy(INT3{1, 3, 2}, square->vertex[1]);
+    }
+    send(square, "delete");
+    send(cube, "delete");
+}
+
 TEST(Neighbours, UnsoundMeshesAreRefused)
 {
     TRIANG2D *square = make_square();
