@@ -46,7 +46,7 @@ bool make_room(GEOM2D *geom, const GEOM2D *a)
 {
     forget_borrowed(mesh_of(geom));
     if (geom->max_number_of_points < a->number_of_points ||
-        geom->max_number_of_elements < a->number_of_elements || !geom->z) {
+        geom->max_number_of_elements < a->number_of_elements || !geom->x || !geom->y || !geom->z) {
         send(geom, "list-free");
         if (!send(geom, "list-alloc", a->number_of_points, a->number_of_elements)) return false;
     }
@@ -126,13 +126,22 @@ bool mix_vectors(GEOM2D *geom, Mixture mixture, VEC3 *GEOM2D::*array, int GEOM2D
     return true;
 }
 
+// Where a surface turns much, the mean of its normals stands askew on it.
+bool are_normals_upright(const Mixture &mixture)
+{
+    const auto [a, b, weight_a, weight_b] = mixture.simplified();
+    for (const GEOM2D *each : {a, b})
+        if (each && !(each->normal && each->flag & GEOM2D_NORMALS_VALID)) return false;
+    for (int i = 0; b && i < a->number_of_points; i++)
+        if (dot(Vec3(a->normal[i]), Vec3(b->normal[i])) < 0.95) return false;
+    return true;
+}
+
 bool mix_normals_and_colors(GEOM2D *geom, const Mixture &mixture)
 {
     geom->flag = mixture.a->flag;
-    const GEOM2D *a = mixture.a, *b = mixture.b;
-    if (!a->normal ||
-        (b && !is_negligible(mixture.weight_b) && !(b->normal && b->flag & GEOM2D_NORMALS_VALID)))
-        geom->flag &= ~GEOM2D_NORMALS_VALID;
+    const GEOM2D *a = mixture.a;
+    if (!a->normal || !are_normals_upright(mixture)) geom->flag &= ~GEOM2D_NORMALS_VALID;
     const int points = geom->max_number_of_points, elements = geom->max_number_of_elements;
     // With no normals to mix, the array stays for the display, which needs it in every picture.
     if (a->normal &&

@@ -64,16 +64,17 @@ template <class Mesh> Loan &open_loan(Mesh *mesh, const Mesh *before, const Mesh
     return loan;
 }
 
-// A coordinate of all points: that of the lenders when they share it.
+// A coordinate of all points: that of the lenders when they share it. It is 0 where one has none.
 double *mix(std::vector<double> &own, double *before, const double *after, int number,
             double factor)
 {
-    if (!after || after == before) return before;
+    if (after == before) return before;
     if (own.size() < size_t(number)) {
         call_in(own.data());
         own.resize(number);
     }
-    for (int i = 0; i < number; i++) own[i] = (1 - factor) * before[i] + factor * after[i];
+    for (int i = 0; i < number; i++)
+        own[i] = (1 - factor) * (before ? before[i] : 0) + factor * (after ? after[i] : 0);
     return own.data();
 }
 
@@ -82,9 +83,10 @@ template <class Mesh> const char *why_not(const Mesh *mesh, const Mesh *before, 
     if (!before || mesh == before || mesh == after) return "no other object to interpolate";
     if (!after) return nullptr;
     if (after->isa != before->isa) return "objects of different classes";
+    const bool may_be_flat = corner_count<Mesh> == 3;
     const bool fit = before->number_of_points == after->number_of_points &&
                      before->number_of_elements == after->number_of_elements &&
-                     !before->z == !after->z;
+                     (may_be_flat || !before->z == !after->z);
     return fit ? nullptr : "objects of different discretization";
 }
 
@@ -94,7 +96,7 @@ template <class Mesh> void borrow(Mesh *mesh, const Mesh *before, const Mesh *af
     Loan &loan = open_loan(mesh, before, after);
     const int number = before->number_of_points;
     auto mixed = [&](int k, double *Mesh::*axis) {
-        return mix(loan.coordinates[k], before->*axis, after ? after->*axis : nullptr, number,
+        return mix(loan.coordinates[k], before->*axis, (after ? after : before)->*axis, number,
                    factor);
     };
     loan.factor = factor;
@@ -116,6 +118,8 @@ void *interpolate_receiver(const char *method, const Mesh *before, const Mesh *a
     if (!self) return self.fail((method + std::string(" : can't handle classes")).c_str());
     if (const char *problem = why_not<Mesh>(self, before, after))
         return self.fail((method + std::string(" : ") + problem).c_str());
+    if (!has_places(points_of(before)) || (after && !has_places(points_of(after))))
+        return self.done(nullptr);
     borrow<Mesh>(self, before, after, factor);
     return self.done();
 }

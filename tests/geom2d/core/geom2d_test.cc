@@ -313,6 +313,22 @@ TEST_F(Surfaces, CurvesCirclesAndNormalsMoveWithTheSurface)
     EXPECT_EQ(tube.curve(0)->restriction, BND_NONE) << "an ellipse";
 }
 
+// Between two states that differ by a turn the surface is another one, and narrower.
+TEST_F(Surfaces, MeansOfNormalsHoldForSmallTurnsOnly)
+{
+    const Geom tube = cylinder(8, 2), state = send(Geom2d, "new-instance", "state");
+    send(tube, "get-vertex-wnormals-send");
+    for (const double angle : {0.1, 1.5}) {
+        const double c = std::cos(angle), s = std::sin(angle);
+        const MATRIX44 m = {{c, 0, s}, {0, 1}, {-s, 0, c}};
+        const Geom turned = send(tube, "hardcopy");
+        send(turned, "model", m);
+        send(state, "interpol", tube, turned, 0.5);
+        EXPECT_EQ(bool(state->flag & GEOM2D_NORMALS_VALID), angle < 1);
+        EXPECT_NEAR(length(state->normal[5]), 1, 1e-12);
+    }
+}
+
 TEST_F(Surfaces, ACurveLeavesItsCircleWithItsPoints)
 {
     const Geom tube = cylinder(8, 2), wide = cylinder(8, 2);
