@@ -47,24 +47,28 @@ double flight_time(const Explosion &explosion, double height, double upward_spee
     return std::min(explosion.time, std::max(to_top + std::sqrt(std::max(square, 0.0)), 0.0));
 }
 
+// Adds the triangle as it flies to the fragments. One without an area has no direction to fly to.
 void throw_triangle(const TRIANG2D *mesh, int e, const Explosion &explosion, Chance &chance,
                     TRIANG2D *fragments)
 {
     constexpr double pi = std::numbers::pi;
+    const Vec3 normal = triangle_normal(mesh, e);
     const double force = chance.next(), first_spin = chance.next(), second_spin = chance.next();
+    if (normal == Vec3()) return;
+    const int added = fragments->number_of_elements++;
     Vec3 corner[3], centre;
     for (int k = 0; k < 3; k++) centre += (corner[k] = point_at(mesh, mesh->vertex[e][k])) / 3;
-    const Vec3 velocity = explosion.speed * force * force * unit(triangle_normal(mesh, e));
+    const Vec3 velocity = explosion.speed * force * force * unit(normal);
     const double t = flight_time(explosion, corner[0][2], velocity[2]);
     const double c = std::cos(3 * pi * t * first_spin), s = std::sin(2 * pi * t * second_spin);
     const Vec3 moved = centre + t * velocity;
     for (int k = 0; k < 3; k++) {
         const Vec3 arm = corner[k] - centre;
-        const int point = fragments->vertex[e][k] = 3 * e + k;
+        const int point = fragments->vertex[added][k] = 3 * added + k;
         fragments->x[point] = moved[0] + c * arm[0] + s * arm[1];
         fragments->y[point] = moved[1] + c * arm[1] - s * arm[0];
         fragments->z[point] = moved[2] + arm[2] - explosion.gravitation * t * t;
-        fragments->neighbour[e][k] = -1;
+        fragments->neighbour[added][k] = -1;
     }
 }
 
@@ -89,10 +93,10 @@ extern "C" void *triang2d_explode(double time, double speed, double gravitation,
     if (!fragments || count > INT_MAX / 3 || !send(fragments, "list-growto", 3 * count, count))
         return self.done(nullptr);
     Chance chance;
+    fragments->number_of_elements = 0;
     for (int e = 0; e < count; e++)
         throw_triangle(self, e, {time, speed, gravitation, floor}, chance, fragments);
-    fragments->number_of_points = 3 * count;
-    fragments->number_of_elements = count;
+    fragments->number_of_points = 3 * fragments->number_of_elements;
     send(fragments, "display");
     return self.done(fragments);
 }
