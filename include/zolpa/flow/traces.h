@@ -27,7 +27,7 @@ enum {
 
 typedef struct MM_TRACE_INFO {
     TRACE *trace;           /* the one that "mm-trace" is filling */
-    double step_size;       /* of the integration; negative to go back in time */
+    double step_size;       /* of the integration; negative to go back in time, in the plane */
     double span;            /* the time between two points of a trace, with the same sign */
     double error_indicator; /* tolerance of the adaptive scheme */
     double end_time;
@@ -45,7 +45,8 @@ ZL_VARIABLE(MM_TRACE_INFO, g_mm_trace_info);
 /* Move `position` from `time` to `time` + `span`. *element is what "search" found for it. It
  * becomes the element of the end point, or NULL, with its records released, when the particle
  * leaves the mesh or outlives its data. The mesh is left at another time. Nothing happens when the
- * scheme is unknown, or the step size is 0 or leads the other way. */
+ * scheme is unknown, or the step size is 0 or leads the other way; in space also when the span is
+ * negative. */
 void g_element2d_trace(HELEMENT2D **element, MM_TRACE_INFO *info);
 void g_element3d_trace(HELEMENT3D **element, MM_TRACE_INFO *info);
 

@@ -105,7 +105,9 @@ struct GENMESH2D {
 };
 
 /* Every call-back has the duties of its namesake in 2d. The two geometry estimates start as
- * functions that take the largest estimate of the element's faces. */
+ * functions that take the largest estimate of the element's faces. Where the faces have none, no
+ * element is ever fine enough, and a lens has no effect: set get_geometry_element_estimate to NULL
+ * for one. */
 #define GENMESH3D_FIELDS                                                                           \
     GENMESH_FIELDS                                                                                 \
     HELEMENT3D *(*first_macro)(GENMESH3D * mesh, int fill_flags);                                  \

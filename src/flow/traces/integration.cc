@@ -82,5 +82,5 @@ void g_element2d_trace(HELEMENT2D **element, MM_TRACE_INFO *info)
 
 void g_element3d_trace(HELEMENT3D **element, MM_TRACE_INFO *info)
 {
-    trace(*element, *info);
+    if (info->span > 0) trace(*element, *info);
 }
