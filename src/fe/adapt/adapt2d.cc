@@ -3,7 +3,7 @@
 #include "fe/adapt/boundary_functions.hh"
 #include "fe/adapt/records.hh"
 #include "kernel/objects/info.hh"
-#include "triang/storage/triang_point.hh"
+#include "triang/topology/links.hh"
 #include "zolpa/manager/manager.h"
 
 using namespace zl;
@@ -107,7 +107,7 @@ ZL_METHOD(Adapt2d, "set-rfc-field", adapt2d_set_rfc_field, changes);
 extern "C" void *adapt2d_set_rfc_field_send()
 {
     ZL_RECEIVER(ADAPT2D);
-    if (!has_sound_corners<ADAPT2D>(self) ||
+    if (!is_readable<ADAPT2D>(self) ||
         !send(self, "refinement-alloc", self->max_number_of_elements))
         return self.done(nullptr);
     for (int e = 0; e < self->number_of_elements; e++) reset_record(self, e);

@@ -4,7 +4,7 @@
 
 #include "fe/adapt/records.hh"
 #include "fe/adapt/tetrahedron.hh"
-#include "triang/storage/triang_point.hh"
+#include "triang/topology/links.hh"
 
 using namespace zl;
 using namespace zl::adapt;
@@ -90,7 +90,7 @@ extern "C" void *adapt3d_refine_init()
         error("number_elements > max_number_elements, corrected!");
         self->max_number_of_elements = self->number_of_elements;
     }
-    if (!has_sound_corners<ADAPT3D>(self)) return self.done(nullptr);
+    if (!is_readable<ADAPT3D>(self)) return self.done(nullptr);
     if (!resize_records<ADAPT3D>(self, self->max_number_of_elements))
         return self.fail("refine-init couldn't allocate memory for refine-field");
     refresh_records<ADAPT3D>(self, 0, self->max_number_of_elements);
@@ -141,6 +141,7 @@ void *print_receiver(const char *neighbour_label)
 {
     Self<ADAPT3D> self(on_instance);
     if (!self) return self.fail("can't manage classes");
+    if (!has_coordinates<ADAPT3D>(self)) return self.done(nullptr);
     const REFINE3D *records = has_records<ADAPT3D>(self) ? self->refine : nullptr;
     printf("ADAPT3D: %s, Adress: %lx\nNumber of Tetraeders %d (max: %d), ", self->name,
            reinterpret_cast<uintptr_t>(static_cast<ADAPT3D *>(self)), self->number_of_elements,

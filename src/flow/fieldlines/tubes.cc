@@ -110,6 +110,7 @@ extern "C" void *fieldline_display()
 {
     Self<FIELDLINE> self(on_instance);
     if (!self) return self.fail("display: can't manage classes");
+    if (!triang::has_places(triang::points_of<FIELDLINE>(self))) return self.done(nullptr);
     GRAPHICDEVICE *device = graphic_device();
     if (device) visualize_fieldline(self, device);
     return self.done_if(device);

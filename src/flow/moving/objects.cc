@@ -207,6 +207,7 @@ extern "C" void *triang1d_copy_moving_object()
 {
     Self<TRIANG1D> self(on_instance);
     if (!self) return self.fail(cannot_copy);
+    if (!triang::has_places(self)) return self.done(nullptr);
     return self.done(new_polygon(self->isa, points_in(self), self->number_of_points));
 }
 ZL_METHOD(Triang1d, "copy-moving-object", triang1d_copy_moving_object, METHOD_UPDATES);

@@ -89,7 +89,10 @@ inline void count_all_curves(GEOM2D *geom)
 template <class Grid> bool make_room(GEOM2D *geom, const Grid &grid, int spare)
 {
     const int points = int(grid.points()), triangles = int(grid.triangles());
-    if (!triang::own_arrays(mesh_of(geom))) return false;
+    if (!triang::has_places(triang::points_of(geom)) || !triang::own_arrays(mesh_of(geom)))
+        return false;
+    for (const BND_CURVE *curve : curves_of(geom))
+        if (!triang::has_places(triang::points_of(curve))) return false;
     if (triang::is_planar(geom)) send(geom, "point-list-free");
     if (geom->max_number_of_points < points || geom->max_number_of_elements < triangles) {
         geom->number_of_points = geom->number_of_elements = 0;

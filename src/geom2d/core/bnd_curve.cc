@@ -146,7 +146,8 @@ extern "C" void *bnd_curve_assign_curve_send()
 {
     ZL_RECEIVER(BND_CURVE);
     BND_CURVE *curve = self;
-    if (!curve->geom || !has_sound_vertices(curve)) return self.done(nullptr);
+    if (!curve->geom || !has_sound_vertices(curve) || !has_places(points_of(curve)))
+        return self.done(nullptr);
     for (int i = 0; i < curve->number_of_points; i++)
         put_point(curve, i, point_at(curve->geom, curve->vertex[i]));
     return self.done();
@@ -348,6 +349,7 @@ extern "C" void *bnd_curve_show_send()
 {
     ZL_RECEIVER(BND_CURVE);
     const BND_CURVE *curve = self;
+    if (!has_places(points_of(curve))) return self.done(nullptr);
     printf("\n\nBnd_Curve \"%s\" (%sactive)\n", curve->name, is_active(curve) ? "" : "not ");
     if (!is_active(curve)) return self.done();
     printf("#points (max#) = %d (%d)\n"
@@ -383,6 +385,7 @@ extern "C" void *bnd_curve_display()
 {
     ZL_RECEIVER(BND_CURVE);
     if (!is_active(self)) return self.done();
+    if (!has_places(points_of<BND_CURVE>(self))) return self.done(nullptr);
     static Tube tube;
     show_panel(bnd_curve_display, [] { return tube.rulers("bnd"); });
     tube.draw(self, self->number_of_points, g_vec3_assign_triang_node);

@@ -276,7 +276,7 @@ extern "C" void *geom2d_make_bnd_send()
 {
     ZL_RECEIVER(GEOM2D);
     if (self->number_of_elements && !self->neighbour) send(self, "make-neighbour-send");
-    if (!has_sound_corners(mesh_of(self)) || (self->number_of_elements && !self->neighbour))
+    if (!is_readable(mesh_of(self)) || (self->number_of_elements && !self->neighbour))
         return self.done(nullptr);
     BoundaryTracer tracer(self);
     tracer.add_all();

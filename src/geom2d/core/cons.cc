@@ -353,6 +353,7 @@ int vec3_assign_index_node(VEC3 out, void *data, int i)
     if (i < 0 || i >= line->number_of_points || line->vertex[i] < 0 ||
         line->vertex[i] >= line->geom->number_of_points)
         return error("cons_display: index out of range");
+    if (!has_places(points_of(line->geom))) return 0;
     point_at(line->geom, line->vertex[i]).copy_to(out);
     return 1;
 }

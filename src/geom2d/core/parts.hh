@@ -68,7 +68,8 @@ std::vector<TRIANG2D **> own_references(const GEOM2D *geom);
 // Whether a curve or a line runs through points that the triangulation has.
 template <class Line> bool lies_on(const Line *line, const TRIANG2D *mesh)
 {
-    if (!mesh || (line->number_of_points > 0 && !line->vertex)) return false;
+    if (!mesh || (line->number_of_points > 0 && !(line->vertex && mesh->x && mesh->y)))
+        return false;
     for (int i = 0; i < line->number_of_points; i++)
         if (line->vertex[i] < 0 || line->vertex[i] >= mesh->number_of_points) return false;
     return true;

@@ -46,6 +46,7 @@ void reverse_triangles(GEOM2D *geom)
 extern "C" void *geom2d_reflect(const MATRIX44 m, int orientation)
 {
     ZL_RECEIVER(GEOM2D);
+    if (!is_readable(mesh_of(self))) return self.done(nullptr);
     choose_refinement_edges(self);
     GEOM2D *image = send(self, "softcopy", nullptr);
     if (!image || !send(image, "matrix-mult", m)) {

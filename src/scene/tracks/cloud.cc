@@ -31,10 +31,15 @@ std::span<VEC3> points_of(const CLOUD *cloud)
     return {cloud->position, size_t(cloud->number_of_points)};
 }
 
+bool has_positions(const CLOUD *cloud, Place where = Place::here())
+{
+    return !cloud->number_of_points || cloud->position || error("missing positions", where);
+}
+
 // The points that it had are lost unless the number stays.
 bool resize(CLOUD *cloud, int number)
 {
-    if (number != cloud->number_of_points &&
+    if ((number != cloud->number_of_points || !cloud->position) &&
         !triang::resize_array(cloud->position, 0, cloud->number_of_points, number))
         return false;
     cloud->number_of_points = number;
@@ -45,7 +50,7 @@ void *convert(const char *no_receiver)
 {
     Self<TRIANG1D> self(on_instance);
     if (!self) return self.fail(no_receiver);
-    return self.done(triang::has_places(self) ? new_cloud(Cloud, self) : nullptr);
+    return self.done(new_cloud(Cloud, self));
 }
 
 void draw_ball(GRAPHICDEVICE *dev, const Vec3 &centre, double radius)
@@ -84,6 +89,7 @@ void draw_ball(GRAPHICDEVICE *dev, const Vec3 &centre, double radius)
 
 CLOUD *zl::tracks::new_cloud(CLASS *isa, const TRIANG1D *points)
 {
+    if (!triang::has_places(points)) return nullptr;
     CLOUD *cloud = send(isa, "new-instance", "copy");
     if (cloud && !resize(cloud, points->number_of_points)) return send(cloud, "delete"), nullptr;
     for (int i = 0; cloud && i < points->number_of_points; i++)
@@ -105,7 +111,7 @@ extern "C" void *cloud_display()
     Self<CLOUD> self(on_instance);
     if (!self) return self.fail("display : can't manage classes");
     GRAPHICDEVICE *dev = self->number_of_points > 0 ? graphic_device() : nullptr;
-    if (!dev) return self.done(nullptr);
+    if (!dev || !has_positions(self)) return self.done(nullptr);
     static double delta = 0.02;
     show_panel(cloud_display, [] {
         return Panel{send(Ruler, "new-instance", &delta, "cloud ball radius", dfDouble)};
@@ -120,6 +126,7 @@ extern "C" void *cloud_matrix_mult(MATRIX44 matrix)
 {
     Self<CLOUD> self(on_instance);
     if (!self) return self.fail("triang1d_matrix_mult: can 't manage class");
+    if (!has_positions(self)) return self.done(nullptr);
     for (VEC3 &point : points_of(self)) g_matrix44_mult_vec3_1(point, matrix, Vec3(point));
     return self.done();
 }
@@ -133,7 +140,7 @@ extern "C" void *cloud_interpol(const CLOUD *pre, const CLOUD *post, double fact
         (post &&
          (!g_has_superclass(post, Cloud) || post->number_of_points != pre->number_of_points)))
         return self.fail("interpol : different number_of_points in cloud");
-    if (pre->number_of_points && !pre->position) return self.fail("interpol : missing positions");
+    if (!has_positions(pre) || (post && !has_positions(post))) return self.done(nullptr);
     if (!resize(self, pre->number_of_points)) return self.done(nullptr);
     const bool is_copy = !post || std::abs(factor) < 1e-10;
     for (int i = 0; i < pre->number_of_points; i++)

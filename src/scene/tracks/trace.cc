@@ -334,7 +334,8 @@ extern "C" void *trace_tracing(double t0, double t1)
     if (!self) return self.fail("tracing : can't manage classes");
     const TRACE *whole = self;
     const int n = whole->number_of_points;
-    if (n < 2 || !(t0 <= t1) || !is_path(whole)) return self.done(nullptr);
+    if (n < 2 || !(t0 <= t1) || !is_path(whole) || !triang::has_places(triang::points_of(whole)))
+        return self.done(nullptr);
     const auto [earliest, latest] = std::minmax(whole->t[0], whole->t[n - 1]);
     t0 = std::max(t0, earliest);
     t1 = std::min(t1, latest);
@@ -454,6 +455,8 @@ extern "C" void *streakline_softcopy(STREAKLINE *target)
     ZL_RECEIVER(STREAKLINE);
     if (target && !g_has_superclass(target, StreakLine))
         return self.fail("trace_softcopy: wrong target");
+    if (!triang::has_places(triang::points_of<STREAKLINE>(self), self->max_number_of_points))
+        return self.done(nullptr);
     if (!target) target = send(self->isa, "new-instance", "softcopy");
     return self.done(target && Streaks::of(self).copy_to(target) ? target : nullptr);
 }
@@ -505,6 +508,7 @@ extern "C" void *streakline_write()
     Self<STREAKLINE> self(on_instance);
     if (!self) return self.fail("write-streakline: no streak to write");
     if (self->number_of_points < 1) return self.fail("write-streakline : the streak has no points");
+    if (!triang::has_places(triang::points_of<STREAKLINE>(self))) return self.done(nullptr);
     const auto &[counts, arrays] = Streaks::of(self);
     return self.done_if(
         write_record(self, "StreakLine", counts, {arrays[0], arrays[1], arrays[2], arrays[3]}));

@@ -36,6 +36,7 @@ bool mix(TRIANG1D *target, const TRIANG1D *a, const TRIANG1D *b, Weights w)
 {
     const int number = a->number_of_points;
     const double *a_z = a->z, *b_z = b->z;
+    if (!has_places(a) || !has_places(b) || !has_places(target, number)) return false;
     if (!a_z && !b_z) free_array(target->z, target->max_number_of_points);
     if ((a_z || b_z) && !target->z && !resize_array(target->z, 0, 0, target->max_number_of_points))
         return error("can't allocate memory for interpolation");

@@ -5,8 +5,7 @@
 #include <numbers>
 
 #include "devices/common/device_state.hh"
-#include "triang/storage/storage.hh"
-#include "triang/storage/triang_point.hh"
+#include "triang/topology/links.hh"
 #include "widgets/display_panel.hh"
 #include "zolpa/devices/graphicdev.h"
 #include "zolpa/math/vectors.h"
@@ -17,10 +16,10 @@ using namespace zl::triang;
 namespace
 {
 
-struct Triangle {
+struct Corners {
     Vec3 p[3];
 
-    Triangle(const TRIANG2D *mesh, int e)
+    Corners(const TRIANG2D *mesh, int e)
     {
         for (int k = 0; k < 3; k++) p[k] = point_at(mesh, mesh->vertex[e][k]);
     }
@@ -28,7 +27,7 @@ struct Triangle {
     Vec3 normal() const { return cross(p[1] - p[0], p[2] - p[0]); }
 };
 
-void report_degenerate(const Triangle &triangle, int e)
+void report_degenerate(const Corners &triangle, int e)
 {
     const Vec3 v = triangle.p[1] - triangle.p[0], w = triangle.p[2] - triangle.p[0];
     fprintf(stderr, "triang2d_get_triangle_normals: triangle %d is degenerated\n", e);
@@ -39,7 +38,7 @@ void report_degenerate(const Triangle &triangle, int e)
 void get_triangle_normals(const TRIANG2D *mesh, VEC3 *normals)
 {
     for (int e = 0; e < mesh->number_of_elements; e++) {
-        const Triangle triangle(mesh, e);
+        const Corners triangle(mesh, e);
         const Vec3 normal = triangle.normal();
         const bool sound = dot(normal, normal) > 0;
         if (!sound) report_degenerate(triangle, e);
@@ -56,7 +55,7 @@ double angle(double cotangent)
 void add_weighted_normals(const TRIANG2D *mesh, VEC3 *normals)
 {
     for (int e = 0; e < mesh->number_of_elements; e++) {
-        const auto [p] = Triangle(mesh, e);
+        const auto [p] = Corners(mesh, e);
         const Vec3 a = p[1] - p[0], b = p[2] - p[0], c = p[2] - p[1];
         const Vec3 normal = cross(a, b);
         const double size = length(normal);
@@ -87,7 +86,7 @@ extern "C" void *triang2d_get_triangle_normals(VEC3 *normals)
 {
     ZL_RECEIVER(TRIANG2D);
     if (!self->max_number_of_elements) return self.done(normals);
-    if (!has_sound_corners<TRIANG2D>(self)) return self.done(nullptr);
+    if (!is_readable<TRIANG2D>(self)) return self.done(nullptr);
     normals = prepare(normals, self->max_number_of_elements);
     if (!normals) return self.fail("get_triangle_normals: can't allocate memory for normals");
     get_triangle_normals(self, normals);
@@ -102,7 +101,7 @@ extern "C" void *triang2d_get_vertex_wnormals(VEC3 *normals)
 {
     ZL_RECEIVER(TRIANG2D);
     if (!self->max_number_of_points) return self.done(normals);
-    if (!has_sound_corners<TRIANG2D>(self)) return self.done(nullptr);
+    if (!is_readable<TRIANG2D>(self)) return self.done(nullptr);
     normals = prepare(normals, self->max_number_of_points);
     if (!normals) return self.fail("get_vertex_wnormals: can't allocate memory for normals");
     add_weighted_normals(self, normals);
@@ -119,11 +118,11 @@ extern "C" void *triang2d_draw_normals(const double *line_length)
     Self<TRIANG2D> self(on_instance);
     if (!self) return self.fail("can't manage classes");
     GRAPHICDEVICE *device = graphic_device();
-    if (!device || !has_sound_corners<TRIANG2D>(self)) return self.done(nullptr);
+    if (!device || !is_readable<TRIANG2D>(self)) return self.done(nullptr);
     VEC3 red = {1, 0, 0}, white = {1, 1, 1};
     device->attribute(G_MODE_SET, G_LINE_COLOR, red);
     for (int e = 0; e < self->number_of_elements; e++) {
-        const Triangle triangle(self, e);
+        const Corners triangle(self, e);
         const Vec3 centre = 0.33333333 * (triangle.p[0] + triangle.p[1] + triangle.p[2]);
         const Vec3 normal = unit(triangle.normal());
         if (normal == Vec3()) printf("Normal is of zero length!");

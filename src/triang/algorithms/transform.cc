@@ -156,6 +156,7 @@ extern "C" void *triang1d_reflect(const MATRIX44 m)
 {
     Self<TRIANG1D> self(on_instance);
     if (!self) return self.fail("reflect : can't manage classes");
+    if (!has_places(self)) return self.done(nullptr);
     TRIANG1D *copy = send(Triang1d, "new-instance", self->name);
     if (copy) send(copy, "list-alloc", self->number_of_points);
     if (copy && copy->max_number_of_points >= self->number_of_points) {

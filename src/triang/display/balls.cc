@@ -122,6 +122,7 @@ extern "C" void *simplexgrid_point_disp()
     const GRAPHICDEVICE *device = graphic_device();
     if (!device) return self.fail("");
     check_loan(self);
+    if (!has_places(self)) return self.done(nullptr);
     for (int i = 0; i < self->number_of_points; i++) device->point(point_at<TRIANG1D>(self, i));
     return self.done();
 }

@@ -169,6 +169,7 @@ extern "C" void *triang3d_show_send()
 {
     ZL_RECEIVER(TRIANG3D);
     const TRIANG3D *mesh = self;
+    if (!has_places(points_of(mesh))) return self.done(nullptr);
     printf("Tetraedation: %s, Adress: %lx\n", self->name, reinterpret_cast<unsigned long>(mesh));
     printf("Number of Tetraeders %d (max: %d), Number of Points: %d (max: %d)\n",
            self->number_of_elements, self->max_number_of_elements, self->number_of_points,

@@ -33,7 +33,7 @@ void zl::triang::free_points(TRIANG1D *t)
 bool zl::triang::copy_points(const TRIANG1D *from, TRIANG1D *to)
 {
     const int number = from->number_of_points, maximum = to->max_number_of_points;
-    if (!has_places(from)) return false;
+    if (!has_places(from) || !has_places(to, number)) return false;
     if (!from->z) free_array(to->z, maximum);
     if (from->z && !to->z && !resize_array(to->z, 0, 0, maximum)) return false;
     to->number_of_points = number;

@@ -89,10 +89,15 @@ void free_points(TRIANG1D *t);
 // `to` must have the room. It becomes planar when `from` is, and gets a z when `from` has one.
 bool copy_points(const TRIANG1D *from, TRIANG1D *to);
 
-// Points without places are reported. A planar object has no z.
+// Points without places are reported, and so are those that are to be filled in. A planar object
+// has no z.
+inline bool has_places(const TRIANG1D *t, int points, Place where = Place::here())
+{
+    return !points || (t->x && t->y) || error("missing coordinates x or y", where);
+}
 inline bool has_places(const TRIANG1D *t, Place where = Place::here())
 {
-    return !t->number_of_points || (t->x && t->y) || error("missing coordinates x or y", where);
+    return has_places(t, t->number_of_points, where);
 }
 
 // ---- elements

@@ -161,6 +161,8 @@ TEST(Interpolation, BetweenTwoStates)
     EXPECT_EQ(between->vertex[0][0], 0);
     send(between, "interpol-fac", a, b, 1.0, 1.0);
     EXPECT_EQ(point_at(between, 3), Vec3(2, 2, 4));
+    send(between, "smart-interpol", b, a, 0.25);
+    EXPECT_EQ(point_at(between, 3), Vec3(1, 1, 3));
     send(between, "interpol", a, nullptr, 0.0);
     EXPECT_TRUE(same(between, a));
     send(b, "interpol", a, b, 0.5); // into one of the two
@@ -213,18 +215,24 @@ TEST(Normals, AreDrawnInRed)
 
 TEST(Points, WithoutPlacesAreReported)
 {
-    for (CLASS *isa : {Triang1d, Triang2d}) {
+    for (CLASS *isa : {Triang1d, Triang2d, Triang3d}) {
         TRIANG1D *mesh = send(isa, "new-instance", "mesh");
+        TRIANG1D *between = send(isa, "new-instance", "interpol");
         mesh->number_of_points = 5;
         MATRIX44 m;
         g_matrix44_set_identity(m);
         const std::pair<const char *, std::function<bool()>> messages[] = {
             {"hardcopy", [&] { return bool(send(mesh, "hardcopy")); }},
             {"matrix-mult", [&] { return bool(send(mesh, "matrix-mult", m)); }},
+            {"interpol", [&] { return bool(send(between, "interpol", mesh, mesh, 0.5)); }},
+            {"point-disp", [&] { return bool(send(mesh, "point-disp")); }},
             {"show-send", [&] { return bool(send(mesh, "show-send")); }}};
-        for (const auto &[name, is_answered] : messages)
+        for (const auto &[name, is_answered] : messages) {
+            if (!send(isa, "find-method", name)) continue;
             EXPECT_NE(reported([&] { EXPECT_FALSE(is_answered()); }), "") << isa->name << name;
+        }
         mesh->number_of_points = 0;
         send(mesh, "delete");
+        send(between, "delete");
     }
 }
