@@ -4,6 +4,8 @@
 #include <filesystem>
 #include <fstream>
 #include <map>
+#include <regex>
+#include <sstream>
 #include <vector>
 
 #include "all_classes/typical_objects.hh"
@@ -214,6 +216,15 @@ void add_chosen_files()
     });
 }
 
+// The grids of the examples would keep the fuzzer busy with computing: their numbers of two digits
+// become 5.
+std::string with_coarse_grids(const std::filesystem::path &task)
+{
+    std::ostringstream text;
+    text << std::ifstream(task).rdbuf();
+    return std::regex_replace(text.str(), std::regex("\\b[1-9][0-9]+;"), "5;");
+}
+
 void add_task_files()
 {
     const std::map<std::string, char> readers = {
@@ -222,7 +233,7 @@ void add_task_files()
         if (const auto reader = readers.find(task.path().extension()); reader != readers.end())
             add_small_file(reader->second, [&](const char *path) {
                 std::ofstream(path) << task.path().stem().string() << "\n"
-                                    << std::ifstream(task.path()).rdbuf();
+                                    << with_coarse_grids(task.path());
             });
 }
 

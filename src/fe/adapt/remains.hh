@@ -2,7 +2,6 @@
 #pragma once
 
 #include <numeric>
-#include <ranges>
 #include <vector>
 
 #include "fe/adapt/links.hh"
@@ -78,8 +77,8 @@ public:
 
         // Lines that ran through a midpoint run along an edge without it. Its heir may have gone
         // later.
-        for (const auto &[point, heir] : std::views::reverse(heirs))
-            new_points[point] = new_points[heir];
+        for (auto step = heirs.rbegin(); step != heirs.rend(); ++step)
+            new_points[step->first] = new_points[step->second];
         send(mesh, "follow-numbers", new_points.data(), int(new_points.size()));
     }
 
