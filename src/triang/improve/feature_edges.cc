@@ -81,7 +81,7 @@ bool add_copies(TRIANG2D *mesh, const Creases &creases)
     const int first = mesh->number_of_points;
     const long count = first + creases.sources.size();
     if (count > INT_MAX || !begin_change(mesh) ||
-        !send(mesh, "list-alloc", count, mesh->max_number_of_elements))
+        !make_room(mesh, count, mesh->max_number_of_elements))
         return false;
     const PointData data(mesh);
     for (int source : creases.sources) {

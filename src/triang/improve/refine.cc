@@ -52,6 +52,7 @@ public:
     // The mesh must have the room.
     void run()
     {
+        splits.reserve(edges);
         for (int e = 0; e < count; e++) split(e);
         for (int e = 0; e < count; e++)
             for (int d = 0; d < 3; d++) link_corner(e, d);
@@ -133,7 +134,7 @@ void split_at_centre(TRIANG2D *mesh, int e)
 int enlarge(TRIANG2D *mesh, long points, long elements, const char *what)
 {
     if (points > INT_MAX || elements > INT_MAX || !own_arrays(mesh) ||
-        !send(mesh, "list-alloc", points, elements))
+        !make_room(mesh, points, elements))
         return 0;
     printf("add : new %s memory allocated\n", what);
     return 1;
@@ -164,7 +165,7 @@ extern "C" void *triang2d_refine4_send()
     const long points = mesh->number_of_points + quartering.edges;
     const long elements = 4L * mesh->number_of_elements;
     if (points > INT_MAX || elements > INT_MAX) return self.fail("refine4 : too many triangles");
-    if (!send(mesh, "list-alloc", points, elements)) return self.done(nullptr);
+    if (!make_room(mesh, points, elements)) return self.done(nullptr);
     quartering.run();
     return self.done(send(mesh, "follow-elements"));
 }

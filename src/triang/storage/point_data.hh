@@ -7,7 +7,6 @@
 #pragma once
 
 #include <initializer_list>
-#include <vector>
 
 #include "zolpa/kernel/object.h"
 
@@ -28,14 +27,15 @@ public:
     {
     }
 
-    // The point gets the mean of what the others have, or 0 when there are none. It may be the next
-    // one, before it is counted, if the mesh has room for it.
-    void mix(int point, std::initializer_list<int> others) const
+    // The point gets the mean of what up to four others have, or 0 when there are none. It may be
+    // the next one, before it is counted, if the mesh has room for it.
+    bool mix(int point, std::initializer_list<int> others) const
     {
-        if (!owner) return;
-        std::vector<Share> shares;
-        for (int other : others) shares.push_back({other, 1.0 / double(others.size())});
-        send(owner, "mix-point", point, shares.data(), int(shares.size()));
+        if (!owner) return true;
+        Share shares[4]; // takes no memory: the mesh is changing
+        int count = 0;
+        for (int other : others) shares[count++] = {other, 1.0 / double(others.size())};
+        return bool(send(owner, "mix-point", point, shares, count));
     }
     void mix(int point, Share a, Share b) const
     {
@@ -47,5 +47,14 @@ public:
 private:
     void *const owner;
 };
+
+// Makes room for points and elements to come, and at once for all that is kept for these points.
+// False has been reported, and the mesh has what it had.
+template <class Mesh> bool make_room(Mesh *mesh, long points, long elements)
+{
+    if (!send(mesh, "list-alloc", points, elements)) return false;
+    const int last = mesh->max_number_of_points - 1;
+    return last < mesh->number_of_points || PointData(mesh).mix(last, {});
+}
 
 } // namespace zl::triang

@@ -1,5 +1,6 @@
 // Removing points, optimising, creases, and what the user does with the mouse.
 #include "devices/recording_device.hh"
+#include "kernel/memory/heap.hh"
 #include "triang/geometry.hh"
 #include "zolpa/devices/picking.h"
 #include "zolpa/fe/adapt.h"
@@ -191,6 +192,26 @@ template <class Fe> void expect_its_values(const Fe *function)
     for (int i = 0; i < function->number_of_points; i++)
         ASSERT_NEAR(static_cast<double *>(function->data)[i], function->x[i] - 3 * function->y[i],
                     1e-12);
+}
+
+TEST_F(Editing, RefinesWithAllValuesOrNotAtAll)
+{
+    int failures = 0, allocation = 0;
+    for (bool had_enough = false; !had_enough;) {
+        SCOPED_TRACE(++allocation);
+        const Owned<FE2D> sheet = function_on<FE2D>(Fe2d, make_sheet(3), fe2d_function);
+        const void *refined;
+        printed(1, [&] {
+            heap::failing_allocation = allocation;
+            refined = send(*sheet, "refine4-send");
+            had_enough = std::exchange(heap::failing_allocation, 0) > 0;
+        });
+        failures += !refined;
+        EXPECT_EQ(sheet->number_of_points, refined ? 49 : 16);
+        EXPECT_EQ(sheet->number_of_elements, refined ? 72 : 18);
+        expect_its_values(*sheet);
+    }
+    printf("%d of %d allocations are needed\n", failures, allocation);
 }
 
 TEST_F(Editing, TakesTheValuesAtThePointsAlong)
