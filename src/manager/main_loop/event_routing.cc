@@ -122,6 +122,27 @@ bool route_key(MANAGER *manager, CTL_EVENT *event)
     return bool(send(manager, "call-hotkey", event));
 }
 
+// An action may wait for other events.
+int events_in_progress;
+
+struct InEvent {
+    InEvent() { events_in_progress++; }
+    ~InEvent() { events_in_progress--; }
+};
+
+bool route(MANAGER *manager, CTL_EVENT *event)
+{
+    const InEvent in_event;
+    if (!event->layer) event->layer = send(manager, "get-layer", event->x, event->y);
+    bool taken = false;
+    if (event->type & pointer_events)
+        taken = route_pointer(manager, event);
+    else if (event->type & key_events)
+        taken = route_key(manager, event);
+    if (manager->key_active && !has_place(manager->key_active)) end_typing(manager);
+    return taken;
+}
+
 } // namespace
 
 void zl::keep_mouse(const ITEM *item)
@@ -135,16 +156,8 @@ extern "C" void *manager_cause_action(CTL_EVENT *event)
 {
     ZL_RECEIVER(MANAGER);
     if (!event) return self.fail("manager_cause_action: no event");
-    static int depth; // an action may wait for other events
-    depth++;
-    if (!event->layer) event->layer = send(self, "get-layer", event->x, event->y);
-    bool taken = false;
-    if (event->type & pointer_events)
-        taken = route_pointer(self, event);
-    else if (event->type & key_events)
-        taken = route_key(self, event);
-    if (self->key_active && !has_place(self->key_active)) end_typing(self);
-    if (--depth == 0) send(self, "delete-item-list");
+    const bool taken = route(self, event);
+    if (!events_in_progress) send(self, "delete-item-list");
     return self.done_if(taken);
 }
 ZL_METHOD(Manager, "cause-action", manager_cause_action, 0);
@@ -185,13 +198,40 @@ void doomed_freed(INSTANCE *item, void *)
     std::erase(doomed, reinterpret_cast<ITEM *>(item));
 }
 
+// Whether a method of the item, or of one within it, is running.
+bool is_acting(const ITEM *item)
+{
+    for (const CALL_FRAME *frame = zolpa_stack; frame; frame = frame->next) {
+        if (!frame->receiver || is_class(frame->receiver) ||
+            !g_has_superclass(frame->receiver, Item))
+            continue;
+        auto *place = reinterpret_cast<const ITEM *>(frame->receiver);
+        while (place && place != item) place = reinterpret_cast<const ITEM *>(place->group);
+        if (place) return true;
+    }
+    return false;
+}
+
+void delete_idle_items()
+{
+    const std::vector<ITEM *> items = doomed;
+    for (ITEM *item : items) {
+        if (std::ranges::find(doomed, item) == doomed.end() || is_acting(item)) continue;
+        forget(item, doomed_freed, nullptr);
+        std::erase(doomed, item);
+        send(item, "delete");
+    }
+}
+
 } // namespace
 
-/// Deletes an item after the present event, since it may be acting now.
+/// Deletes an item after the present event, since it may be acting now. Outside of events the next
+/// call does so, or the next event.
 extern "C" void *manager_delete_item(ITEM *item)
 {
     ZL_RECEIVER(MANAGER);
     if (!item) return self.fail("manager_delete_item: no item");
+    if (!events_in_progress) delete_idle_items();
     if (std::find(doomed.begin(), doomed.end(), item) != doomed.end()) return self.done();
     doomed.push_back(item);
     when_freed(item, doomed_freed, nullptr);

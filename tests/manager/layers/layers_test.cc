@@ -1,6 +1,7 @@
 // Layers: their order and places, what the user does with their frames, and how they end.
 #include "manager/desk.hh"
 
+#include "kernel/objects/free_hook.hh"
 #include "printed.hh"
 
 using namespace zl;
@@ -300,4 +301,30 @@ TEST_F(Layers, FillTheWindow)
         EXPECT_EQ(manager->menu->above->above->constr_pos[1], 15) << "the restore bar";
     });
     show();
+}
+
+// Nothing but the next call frees them. What is acting stays.
+TEST_F(Layers, EndWithoutEventsToo)
+{
+    auto add_own = [this](const char *name) {
+        LAYER *layer = add_layer(name, 1, 5);
+        layer->refcount++;
+        return layer;
+    };
+    LAYER *first = nullptr, *second = nullptr;
+    watch(first, add_own("first"));
+    watch(second, add_own("second"));
+    add_button(second, "next");
+    act = [&] {
+        send(second, "remove");
+        send(add_own("third"), "remove");
+        EXPECT_NE(second, nullptr);
+    };
+    send(first, "remove");
+    EXPECT_NE(first, nullptr);
+    send(second->first_item, "default-action", nullptr);
+    EXPECT_EQ(first, nullptr);
+    send(add_own("fourth"), "remove");
+    EXPECT_EQ(second, nullptr);
+    send(manager, "delete-item-list");
 }
