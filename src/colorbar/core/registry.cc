@@ -7,6 +7,7 @@
 #include "colorbar/core/bar.hh"
 #include "colorbar/core/items.hh"
 #include "kernel/containers/list.hh"
+#include "kernel/objects/exported.hh"
 
 using namespace zl;
 
@@ -158,22 +159,28 @@ void Registry::show(const COLORBARMODULE *mapping) const
 // ---- the classes of a bar
 
 int g_colorbar_add_module(COLORBAR *bar, CLASS *module_class)
-{
+try {
     if (!registry_of(bar).add(module_class)) return 0;
     tell_copies(bar);
     return 1;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 int g_colorbar_remove_module(COLORBAR *bar, CLASS *module_class)
-{
+try {
     if (!registry_of(bar).remove(module_class)) return 0;
     tell_copies(bar);
     return 1;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 int g_colorbar_check_module_class(CLASS *module_class)
-{
+try {
     return registry_of(nullptr).accepts(module_class);
+} catch (...) {
+    return without_memory(__func__);
 }
 
 CBM_HANDLER *g_colorbar_modulehandler_for_value(COLORBAR *bar, int value)
@@ -227,12 +234,14 @@ ZL_METHOD(Colorbar, "remove-modules", colorbar_remove_modules, 0);
 // ---- the module of a bar
 
 COLORBARMODULE *g_colorbar_moduleinst_create(COLORBAR *bar, CLASS *module_class)
-{
+try {
     return registry_of(bar).create(module_class, bar->name);
+} catch (...) {
+    return without_memory(__func__);
 }
 
 int g_colorbar_moduleinst_set(COLORBAR *bar, COLORBARMODULE *mapping)
-{
+try {
     const Registry registry = registry_of(bar);
     if (mapping && !registry.accepts(mapping->isa))
         return registry.fail(
@@ -252,10 +261,12 @@ int g_colorbar_moduleinst_set(COLORBAR *bar, COLORBARMODULE *mapping)
     watch(bar->module_interactives, panel);
     registry.show(mapping);
     return 1;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 int g_colorbar_moduleinst_remove(COLORBAR *bar)
-{
+try {
     ITEM *panel = bar->module_interactives;
     watch(bar->module_interactives, nullptr);
     if (panel && panel->group == bar->module_group) detach(panel);
@@ -267,4 +278,6 @@ int g_colorbar_moduleinst_remove(COLORBAR *bar)
     if (mapping->colorbar == bar && mapping->refcount > 0) set_bar(mapping, nullptr);
     send(mapping, "delete");
     return 1;
+} catch (...) {
+    return without_memory(__func__);
 }

@@ -7,6 +7,7 @@
 
 #include "colorbar/core/bar.hh"
 #include "colorbar/core/marks.hh"
+#include "kernel/objects/exported.hh"
 
 using namespace zl;
 
@@ -115,7 +116,7 @@ void bring_up_to_date(COLORBAR *bar, GRAPHICDEVICE *dev)
 } // namespace
 
 void g_colorbar_update_texture(COLORBAR *bar, GRAPHICDEVICE *dev)
-{
+try {
     if (bar->texture) dev->remove_texture(bar->texture);
     const bool clamps = bar->oor_mode == CB_OOR_NONE_CLAMP || bar->oor_mode == CB_OOR_CLAMP;
     const bool nearest = clamps && bar->texture_flags & CB_TEXTURE_NEAREST;
@@ -138,6 +139,8 @@ void g_colorbar_update_texture(COLORBAR *bar, GRAPHICDEVICE *dev)
     if (bar->texture)
         set_attributes(bar, dev, nearest ? G_TEXTURE_NEAREST_MODE : G_TEXTURE_LINEAR_MODE);
     bar->texture_flags = (bar->texture_flags & ~CB_TEXTURE_OUTDATED) | CB_TMATRIX_OUTDATED;
+} catch (...) {
+    without_memory(__func__);
 }
 
 void g_colorbar_get_texture_matrix(const COLORBAR *bar, GRAPHICDEVICE *, double matrix[16])

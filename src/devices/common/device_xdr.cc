@@ -4,6 +4,7 @@
 
 #include "devices/common/device_state.hh"
 #include "kernel/files/object_file.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/system/error.hh"
 
 using namespace zl;
@@ -93,9 +94,11 @@ int read_state(XDR *xdrs, GRAPHICDEVICE *dev)
 } // namespace
 
 int g_xdr_graphicdevice(XDR *xdrs, GRAPHICDEVICE *dev)
-{
+try {
     if (xdrs->x_op == XDR_FREE) return 1;
     return xdr::writes(xdrs) ? write_state(xdrs, dev) : read_state(xdrs, dev);
+} catch (...) {
+    return without_memory(__func__);
 }
 
 int g_xdr_depthcue_type(XDR *xdrs, DEPTHCUE_TYPE *depth_cue)

@@ -7,6 +7,7 @@
 
 #include "devices/common/lighting.hh"
 #include "devices/depthsort/depth_patch.hh"
+#include "devices/depthsort/record.hh"
 #include "kernel/system/error.hh"
 #include "zolpa/math/matrices.h"
 
@@ -208,18 +209,26 @@ void g_zbuff_patch_vertex(const VEC3 p)
     }
     for (int i = 0; i < 3; i++)
         color[i] = color_in_range(info.has_color ? color[i] * info.color[i] : color[i]);
-    info.vertices.push_back({p, color});
+    in_frame([&](ZBUFF_INFO &) { info.vertices.push_back({p, color}); });
 }
 
 void g_zbuff_end_patch()
 {
     const std::vector<Vertex> &v = info.vertices;
-    if (v.size() == 2)
-        add({{v[0], v[1], v[1]}, 0, 0, info.line_width, DEPTH_PATCH::line, false, {true}});
-    for (size_t i = 2; i < v.size(); i++) {
-        const bool first = i == 2, last = i + 1 == v.size();
-        add({{v[0], v[i - 1], v[i]}, 0, 0, 0, DEPTH_PATCH::triangle, false, {first, true, last}});
-    }
+    in_frame([&](ZBUFF_INFO &) {
+        if (v.size() == 2)
+            add({{v[0], v[1], v[1]}, 0, 0, info.line_width, DEPTH_PATCH::line, false, {true}});
+        for (size_t i = 2; i < v.size(); i++) {
+            const bool first = i == 2, last = i + 1 == v.size();
+            add({{v[0], v[i - 1], v[i]},
+                 0,
+                 0,
+                 0,
+                 DEPTH_PATCH::triangle,
+                 false,
+                 {first, true, last}});
+        }
+    });
     info.vertices.clear();
 }
 
@@ -245,11 +254,15 @@ void g_zbuff_end_patch_direct(GRAPHICDEVICE *dev)
 void g_zbuff_text(const VEC3 p, const char *text)
 {
     if (!text) return;
-    patches.texts.emplace_back(text);
-    add_dot(DEPTH_PATCH::text, {p, info.text_color}, 1, int(patches.texts.size()) - 1);
+    in_frame([&](ZBUFF_INFO &) {
+        patches.texts.emplace_back(text);
+        add_dot(DEPTH_PATCH::text, {p, info.text_color}, 1, int(patches.texts.size()) - 1);
+    });
 }
 
 void g_zbuff_point(const VEC3 p)
 {
-    add_dot(DEPTH_PATCH::point, {p, info.point_color}, info.point_size, 0);
+    in_frame([&](ZBUFF_INFO &) {
+        add_dot(DEPTH_PATCH::point, {p, info.point_color}, info.point_size, 0);
+    });
 }

@@ -170,14 +170,8 @@ Plane DEPTH_PATCH::plane() const
 void PatchStore::add(DEPTH_PATCH patch)
 {
     if (!measure(patch)) return;
-    if (count == int(blocks.size()) * block_size) {
-        std::unique_ptr<DEPTH_PATCH[]> block(new (std::nothrow) DEPTH_PATCH[block_size]);
-        if (!block) {
-            if (!std::exchange(failure_reported, true)) error("new_depth_patch: malloc failed");
-            return;
-        }
-        blocks.push_back(std::move(block));
-    }
+    if (count == int(blocks.size()) * block_size)
+        blocks.push_back(std::make_unique_for_overwrite<DEPTH_PATCH[]>(block_size));
     (*this)[count++] = patch;
 }
 

@@ -69,7 +69,7 @@ class PatchStore
 public:
     int size() const { return count; }
     DEPTH_PATCH &operator[](int i) { return blocks[i / block_size][i % block_size]; }
-    // Leaves out triangles whose corners coincide, and what there is no memory for.
+    // Leaves out triangles whose corners coincide.
     void add(DEPTH_PATCH patch);
 
     std::vector<std::string> texts;
@@ -78,7 +78,6 @@ private:
     static constexpr int block_size = 1024;
     std::vector<std::unique_ptr<DEPTH_PATCH[]>> blocks;
     int count = 0;
-    bool failure_reported = false;
 };
 extern PatchStore patches;
 

@@ -12,6 +12,7 @@
 #include <set>
 
 #include "devices/depthsort/patch_tree.hh"
+#include "devices/depthsort/record.hh"
 #include "kernel/system/terminal.hh"
 #include "zolpa/kernel/error.h"
 
@@ -361,11 +362,12 @@ void g_do_depthsort(GRAPHICDEVICE *dev, int intersections, int exact, int smooth
         fprintf(stderr, "You are the owner of %d of the finest patches.\n", n);
     fprintf(stderr,
             "Depthsorting. Press 'q'<RET> to exit, 'f'<RET> to switch to fast mode, '?'.\n");
-    sort(dev, {intersections != 0, exact != 0, smooth != 0, drop_hidden != 0, true});
+    in_frame([&](ZBUFF_INFO &) {
+        sort(dev, {intersections != 0, exact != 0, smooth != 0, drop_hidden != 0, true});
+    });
 }
 
 void zl::depth::sort_for_window(GRAPHICDEVICE *dev, bool &is_piece)
 {
     sort(dev, {false, true, false, false, false, &is_piece});
-    is_piece = false;
 }

@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "kernel/objects/entry.hh"
 #include "math/linear/vec3.hh"
 #include "zolpa/devices/depthsort.h"
 
@@ -30,9 +31,9 @@ struct PATCH_NODE {
 
 // A transformation or a depth cue, which only the list of "open-displist" keeps.
 struct Change {
-    int mode, matrix; // no matrix: the depth cue
-    MATRIX44 value;
-    DEPTHCUE_TYPE cue;
+    int mode = 0, matrix = 0; // no matrix: the depth cue
+    MATRIX44 value = {};
+    DEPTHCUE_TYPE cue = {};
 };
 
 struct Record {
@@ -51,6 +52,14 @@ struct Record {
     {
         entries.resize(nodes.back().first);
         nodes.pop_back();
+    }
+    void clear() // which takes no memory, unlike `= {}`
+    {
+        nodes.clear();
+        entries.clear();
+        surfaces.clear();
+        texts.clear();
+        changes.clear();
     }
     Vec3 &value(const PATCH_NODE &node, size_t i) { return entries[node.first + i].value; }
 
@@ -82,6 +91,7 @@ struct Corner {
 struct ZBUFF_INFO {
     zl::depth::Record record;
     bool is_projected = true; // and not the list of "open-displist"
+    bool is_lost = false;     // there was no memory for it
 
     // The state of the device, as it was set through the recorders.
     zl::Vec3 line_color, point_color, text_color;
@@ -109,6 +119,20 @@ namespace zl::depth
 
 // That of the standard device, made when it is needed first. NULL has been reported.
 ZBUFF_INFO *get_zbuff_info();
+
+// Whatever records, sorts or replays a frame does its work in here. When there is no memory for it,
+// the frame is lost: that is reported once, nothing more of it is kept, and its end answers -1.
+template <class Work> void in_frame(ZBUFF_INFO *info, const Work &work)
+{
+    if (!info || info->is_lost || guarded("picture", [&] { return work(*info), true; })) return;
+    info->is_lost = true;
+    info->record.clear();
+    info->in_patch = false;
+}
+template <class Work> void in_frame(const Work &work)
+{
+    in_frame(get_zbuff_info(), work);
+}
 
 // From now on the device records. Its own operations become the direct ones.
 void install_recorders(GRAPHICDEVICE *dev);

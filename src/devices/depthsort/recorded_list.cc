@@ -24,6 +24,12 @@ ZBUFF_INFO &list()
     return info;
 }
 
+template <class Work> int keep(const Work &work)
+{
+    in_frame(&list(), work);
+    return 0;
+}
+
 // ---- recording
 
 int g_move_direct(const VEC3 p)
@@ -36,24 +42,27 @@ int g_move_direct(const VEC3 p)
 int g_draw_direct(const VEC3 p)
 {
     own.attribute(G_MODE_GET, G_LINE_WIDTH, &list().line_width);
-    list().add_line(list().pen_color, list().pen.position, p);
-    list().pen.position = p;
-    return 0;
+    return keep([&](ZBUFF_INFO &list) {
+        list.add_line(list.pen_color, list.pen.position, p);
+        list.pen.position = p;
+    });
 }
 
 template <int expected_vertices> int g_begin_patch_direct()
 {
     own.attribute(G_MODE_GET, G_LIGHT_MODEL, &list().light_model);
-    list().add_patch_node(PATCH_NODE::patch).expected_vertices = expected_vertices;
-    return 0;
+    return keep([](ZBUFF_INFO &list) {
+        list.add_patch_node(PATCH_NODE::patch).expected_vertices = expected_vertices;
+    });
 }
 
 int append_to_patch(PATCH_ENTRY::Type type, const double *value)
 {
-    Record &record = list().record;
-    if (!record.nodes.empty() && record.nodes.back().kind == PATCH_NODE::patch)
-        record.append(type, value);
-    return 0;
+    return keep([&](ZBUFF_INFO &list) {
+        Record &record = list.record;
+        if (!record.nodes.empty() && record.nodes.back().kind == PATCH_NODE::patch)
+            record.append(type, value);
+    });
 }
 
 int g_patch_vertex_direct(const VEC3 p)
@@ -80,15 +89,18 @@ int g_text_direct(const VEC3 p, const char *text)
 {
     Vec3 color;
     own.attribute(G_MODE_GET, G_TEXT_COLOR, color.v);
-    if (text) list().add_text(color, p, text);
-    return 0;
+    return keep([&](ZBUFF_INFO &list) {
+        if (text) list.add_text(color, p, text);
+    });
 }
 
-Change &add_change()
+void add(const Change &change)
 {
-    std::vector<Change> &changes = list().record.changes;
-    list().add_patch_node(PATCH_NODE::change).index = int(changes.size());
-    return changes.emplace_back();
+    keep([&](ZBUFF_INFO &list) {
+        std::vector<Change> &changes = list.record.changes;
+        list.add_patch_node(PATCH_NODE::change).index = int(changes.size());
+        changes.push_back(change);
+    });
 }
 
 // Where it is inlined, GCC 16 warns of the types that the value doesn't have.
@@ -96,7 +108,7 @@ Change &add_change()
 {
     if (mode == G_MODE_SET && data) {
         if (type == G_PATCH_SUPROP) list().surface = as<SUPROP_DEV>(data);
-        if (type == G_DEPTHCUE) add_change().cue = as<DEPTHCUE_TYPE>(data);
+        if (type == G_DEPTHCUE) add({.cue = as<DEPTHCUE_TYPE>(data)});
     }
     return own.attribute(mode, type, data);
 }
@@ -107,11 +119,10 @@ int g_transform_dlist(int mode, int matrix, void *data)
     const bool takes_matrix = mode >= G_MODE_SET && mode <= G_TRANSFORM_LEFT;
     if (data && matrix >= G_MATRIX_PROJECTION && matrix <= G_MATRIX_MODEL &&
         (takes_matrix || is_step(mode))) {
-        Change &change = add_change();
-        change.mode = mode;
-        change.matrix = matrix;
+        Change change = {.mode = mode, .matrix = matrix};
         const int numbers = takes_matrix ? 16 : mode <= G_TRANSFORM_ROTATE_BACK ? 4 : 3;
         memcpy(change.value, data, numbers * sizeof(double));
+        add(change);
     }
     return own.transform(mode, matrix, data);
 }
@@ -211,15 +222,17 @@ extern "C" void *graphicdevice_open_displist()
 }
 ZL_METHOD(GraphicDevice, "open-displist", graphicdevice_open_displist, 0);
 
-/// The device draws again. The list is kept.
+/// The device draws again. The list is kept. Answers NULL when there was no memory for it: then it
+/// is empty.
 extern "C" void *graphicdevice_close_displist()
 {
     ZL_RECEIVER(GRAPHICDEVICE);
     if (open_dev != self)
         return self.fail("graphicdevice_close_displist: cannot handle 2 lists OR no list");
     exchange_operations(*open_dev, false);
+    const bool is_lost = std::exchange(list().is_lost, false);
     watch(open_dev, static_cast<GRAPHICDEVICE *>(nullptr));
-    return self.done();
+    return self.done_if(!is_lost);
 }
 ZL_METHOD(GraphicDevice, "close-displist", graphicdevice_close_displist, 0);
 

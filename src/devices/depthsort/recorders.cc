@@ -152,27 +152,35 @@ void finish_patch(ZBUFF_INFO &info)
 }
 
 // Whatever else is drawn ends a patch that was left open.
-ZBUFF_INFO *between_patches()
+template <class Work> int between_patches(const Work &record)
 {
-    ZBUFF_INFO *info = get_zbuff_info();
-    if (info && info->in_patch) finish_patch(*info);
-    return info;
+    in_frame([&](ZBUFF_INFO &info) {
+        if (info.in_patch) finish_patch(info);
+        record(info);
+    });
+    return 0;
 }
 
-ZBUFF_INFO *within_patch()
+int end_patch()
 {
-    ZBUFF_INFO *info = get_zbuff_info();
-    return info && info->in_patch ? info : nullptr;
+    return between_patches([](ZBUFF_INFO &) {});
+}
+
+template <class Work> int within_patch(const Work &record)
+{
+    in_frame([&](ZBUFF_INFO &info) {
+        if (info.in_patch) record(info);
+    });
+    return 0;
 }
 
 int begin_patch(size_t expected_vertices)
 {
-    ZBUFF_INFO *info = between_patches();
-    if (!info) return 0;
-    info->expected_vertices = expected_vertices;
-    info->next = {};
-    begin_node_of_patch(*info);
-    return 0;
+    return between_patches([&](ZBUFF_INFO &info) {
+        info.expected_vertices = expected_vertices;
+        info.next = {};
+        begin_node_of_patch(info);
+    });
 }
 
 } // namespace
@@ -188,7 +196,8 @@ ZBUFF_INFO *zl::depth::get_zbuff_info()
         return nullptr;
     }
     if (!dev->zbuff_info) {
-        dev->zbuff_info = new ZBUFF_INFO();
+        dev->zbuff_info = guarded(__func__, [] { return new ZBUFF_INFO(); });
+        if (!dev->zbuff_info) return nullptr;
         g_matrix44_set_identity(dev->zbuff_info->combined);
         g_matrix44_set_identity(dev->zbuff_info->inverse);
     }
@@ -224,9 +233,9 @@ void g_zbuff_delete()
 {
     ZBUFF_INFO *info = get_zbuff_info();
     if (!info) return;
-    info->record = {};
+    info->record.clear();
     info->is_projected = true;
-    info->in_patch = false;
+    info->in_patch = info->is_lost = false;
 }
 
 GRAPHICDEVICE *g_zbuff_release_dev(GRAPHICDEVICE *dev)
@@ -264,8 +273,11 @@ int g_attribute(int mode, int type, void *data)
         keep(G_POINT_SIZE, info->point_size);
         keep(G_POINT_COLOR, info->point_color);
     }
-    if (mode == G_MODE_END_FRAME) between_patches();
-    return curr_dev->attribute_direct(mode, type, data);
+    if (mode != G_MODE_END_FRAME) return curr_dev->attribute_direct(mode, type, data);
+    end_patch();
+    const int result = curr_dev->attribute_direct(mode, type, data);
+    const bool is_alive = info == curr_zbuff_info; // the client's hook may have deleted the device
+    return is_alive && std::exchange(info->is_lost, false) ? -1 : result;
 }
 
 int g_transform(int mode, int matrix, void *data)
@@ -298,44 +310,40 @@ int g_begin_patch4()
 
 int g_patch_color(const double *rgb)
 {
-    ZBUFF_INFO *info = within_patch();
-    if (!info) return 0;
-    info->next.color = rgb;
-    info->next.has_color = true;
-    info->record.append(PATCH_ENTRY::color, rgb);
-    return 0;
+    return within_patch([&](ZBUFF_INFO &info) {
+        info.next.color = rgb;
+        info.next.has_color = true;
+        info.record.append(PATCH_ENTRY::color, rgb);
+    });
 }
 
 int g_patch_normal(const VEC3 n)
 {
-    ZBUFF_INFO *info = within_patch();
-    if (!info) return 0;
-    Vec3 turned;
-    for (int j = 0; j < 3; j++) turned += Vec3(info->inverse[j]) * n[j];
-    info->next.normal = turned;
-    info->next.has_normal = true;
-    info->record.append(PATCH_ENTRY::normal, turned);
-    return 0;
+    return within_patch([&](ZBUFF_INFO &info) {
+        Vec3 turned;
+        for (int j = 0; j < 3; j++) turned += Vec3(info.inverse[j]) * n[j];
+        info.next.normal = turned;
+        info.next.has_normal = true;
+        info.record.append(PATCH_ENTRY::normal, turned);
+    });
 }
 
 int g_patch_vertex(const VEC3 p)
 {
-    ZBUFF_INFO *info = within_patch();
-    if (!info) return 0;
-    project(*info, p, info->next);
-    info->corners.push_back(info->next);
-    info->record.append(PATCH_ENTRY::vertex, divided(info->next));
-    if (info->corners.size() != info->expected_vertices) return 0;
-    finish_patch(*info);
-    begin_node_of_patch(*info);
-    append_look(info->record, info->next);
-    return 0;
+    return within_patch([&](ZBUFF_INFO &info) {
+        project(info, p, info.next);
+        info.corners.push_back(info.next);
+        info.record.append(PATCH_ENTRY::vertex, divided(info.next));
+        if (info.corners.size() != info.expected_vertices) return;
+        finish_patch(info);
+        begin_node_of_patch(info);
+        append_look(info.record, info.next);
+    });
 }
 
 int g_end_patch()
 {
-    between_patches();
-    return 0;
+    return end_patch();
 }
 
 // ---- lines, points and texts
@@ -351,17 +359,17 @@ int g_move(const VEC3 p)
 
 int g_draw(const VEC3 p)
 {
-    ZBUFF_INFO *info = between_patches();
-    if (!info) return 0;
-    Corner from = info->pen;
-    project(*info, p, info->pen);
-    Corner to = info->pen;
-    const double at_from = distance_from_viewer(from), at_to = distance_from_viewer(to);
-    if (at_from < 0 && at_to < 0) return 0;
-    if (at_from < 0 || at_to < 0)
-        (at_from < 0 ? from : to) = between(from, to, at_from / (at_from - at_to));
-    if (Visibility().add(from).add(to)) info->add_line(info->pen_color, divided(to), divided(from));
-    return 0;
+    return between_patches([&](ZBUFF_INFO &info) {
+        Corner from = info.pen;
+        project(info, p, info.pen);
+        Corner to = info.pen;
+        const double at_from = distance_from_viewer(from), at_to = distance_from_viewer(to);
+        if (at_from < 0 && at_to < 0) return;
+        if (at_from < 0 || at_to < 0)
+            (at_from < 0 ? from : to) = between(from, to, at_from / (at_from - at_to));
+        if (Visibility().add(from).add(to))
+            info.add_line(info.pen_color, divided(to), divided(from));
+    });
 }
 
 int g_line_color(const VEC3 rgb)
@@ -379,21 +387,21 @@ int g_point_color(const VEC3 rgb)
 
 int g_point(const VEC3 p)
 {
-    ZBUFF_INFO *info = between_patches();
-    Vec3 place;
-    if (!info || !place_in_cube(*info, p, place)) return 0;
-    info->add_patch_node(PATCH_NODE::point);
-    info->record.append(PATCH_ENTRY::color, info->point_color);
-    info->record.append(PATCH_ENTRY::size, {info->point_size, 0, 0});
-    info->record.append(PATCH_ENTRY::vertex, place);
-    return 0;
+    return between_patches([&](ZBUFF_INFO &info) {
+        Vec3 place;
+        if (!place_in_cube(info, p, place)) return;
+        info.add_patch_node(PATCH_NODE::point);
+        info.record.append(PATCH_ENTRY::color, info.point_color);
+        info.record.append(PATCH_ENTRY::size, {info.point_size, 0, 0});
+        info.record.append(PATCH_ENTRY::vertex, place);
+    });
 }
 
 int g_text(const VEC3 p, const char *text)
 {
-    ZBUFF_INFO *info = between_patches();
-    Vec3 place;
-    if (info && text && place_in_cube(*info, p, place, is_reading_back && curr_dev->on_screen))
-        info->add_text(info->text_color, place, text);
-    return 0;
+    return between_patches([&](ZBUFF_INFO &info) {
+        Vec3 place;
+        if (text && place_in_cube(info, p, place, is_reading_back && curr_dev->on_screen))
+            info.add_text(info.text_color, place, text);
+    });
 }

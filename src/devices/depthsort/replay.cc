@@ -49,12 +49,10 @@ struct ReplayState {
 };
 
 // The record is taken from the device first, so that drawing it cannot add to it.
-Record take_record()
+Record take_record(ZBUFF_INFO &info)
 {
-    ZBUFF_INFO *info = get_zbuff_info();
-    if (!info) return {};
     g_end_patch();
-    return std::exchange(info->record, {});
+    return std::exchange(info.record, {});
 }
 
 void pass_patch_on(Record &record, PATCH_NODE &node)
@@ -185,10 +183,12 @@ template <class Sort> void full_sort(Record &record, Sort sort)
     ReplayState state;
     set(state.dev, G_LIGHT_MODEL, 0);
     if (!g_zbuff_init(int(record.nodes.size()), state.projection)) return;
+    const struct Collected {
+        ~Collected() { g_zbuff_done(); }
+    } collected;
     for (PATCH_NODE &node : record.nodes) collect(record, node);
-    record = {};
+    record.clear();
     sort(state.dev);
-    g_zbuff_done();
 }
 
 // ---- lights
@@ -209,24 +209,25 @@ void copy_lights(GRAPHICDEVICE *dev, int mode)
 
 void g_patch_depthsort(int action, int flags)
 {
-    Record record = take_record();
-    if (record.nodes.empty()) return;
-    switch (action) {
-    case DEPTH_SORT_FULL:
-        g_depthsort_raw_clipping = (flags & DEPTH_SORT_RAW_CLIPPING) != 0;
-        full_sort(record, [flags](GRAPHICDEVICE *dev) {
-            g_do_depthsort(dev, flags & DEPTH_SORT_INTERSECTIONS, flags & DEPTH_SORT_EXACT,
-                           flags & DEPTH_SORT_SMOOTH, flags & DEPTH_SORT_DROP_HIDDEN);
-        });
-        g_depthsort_raw_clipping = 0;
-        break;
-    case DEPTH_SORT_SHADED:
-        return shaded_zsort(record);
-    case DEPTH_SORT_PLAIN:
-        return g_patch_zsort(record);
-    default:
-        fprintf(stderr, "g_patch_depthsort: illegal action\n");
-    }
+    in_frame([&](ZBUFF_INFO &info) {
+        Record record = take_record(info);
+        if (record.nodes.empty()) return;
+        switch (action) {
+        case DEPTH_SORT_FULL:
+            g_depthsort_raw_clipping = (flags & DEPTH_SORT_RAW_CLIPPING) != 0;
+            return full_sort(record, [flags](GRAPHICDEVICE *dev) {
+                g_do_depthsort(dev, flags & DEPTH_SORT_INTERSECTIONS, flags & DEPTH_SORT_EXACT,
+                               flags & DEPTH_SORT_SMOOTH, flags & DEPTH_SORT_DROP_HIDDEN);
+            });
+        case DEPTH_SORT_SHADED:
+            return shaded_zsort(record);
+        case DEPTH_SORT_PLAIN:
+            return g_patch_zsort(record);
+        default:
+            fprintf(stderr, "g_patch_depthsort: illegal action\n");
+        }
+    });
+    g_depthsort_raw_clipping = 0;
 }
 
 // The record may also be the list of "open-displist", which belongs to no frame.
@@ -244,11 +245,14 @@ void zl::depth::show_record(bool &is_piece)
 {
     GRAPHICDEVICE *dev = standard_graphic_device;
     if (!has_frame(dev)) return;
-    Record record = take_record();
-    if (record.nodes.size() > most_nodes_shown_exactly)
-        shaded_zsort(record);
-    else if (!record.nodes.empty())
-        full_sort(record, [&](GRAPHICDEVICE *) { sort_for_window(dev, is_piece); });
+    in_frame([&](ZBUFF_INFO &info) {
+        Record record = take_record(info);
+        if (record.nodes.size() > most_nodes_shown_exactly)
+            shaded_zsort(record);
+        else if (!record.nodes.empty())
+            full_sort(record, [&](GRAPHICDEVICE *) { sort_for_window(dev, is_piece); });
+    });
+    is_piece = false;
 }
 
 int g_zsort_boundingbox(VEC3 min, VEC3 max)

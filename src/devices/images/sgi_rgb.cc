@@ -9,6 +9,7 @@
 #include <memory>
 #include <vector>
 
+#include "kernel/objects/exported.hh"
 #include "zolpa/devices/image_files.h"
 
 using Bytes = std::vector<unsigned char>;
@@ -84,6 +85,18 @@ int close_image(IRGB_FILE *image)
     delete image->rows;
     delete image;
     return was_sound && is_closed;
+}
+
+using Image = std::unique_ptr<IRGB_FILE, decltype(&close_image)>;
+
+Image open_image(const char *path, const char *mode)
+{
+    auto rows = std::make_unique<IRGB_ROWS>();
+    auto image = std::make_unique<IRGB_FILE>();
+    image->file = path ? fopen(path, mode) : nullptr;
+    if (!image->file) return {nullptr, close_image};
+    image->rows = rows.release();
+    return {image.release(), close_image};
 }
 
 template <class Value> void pack(const Value *values, int count, Bytes &packed)
@@ -169,40 +182,45 @@ bool read_tables(IRGB_FILE &image)
     return true;
 }
 
+bool write_tables(const IRGB_FILE &image)
+{
+    Bytes tables;
+    for (unsigned start : image.rows->starts) put(tables, start, 4);
+    for (unsigned length : image.rows->lengths) put(tables, length, 4);
+    return fseek(image.file, header_size, SEEK_SET) == 0 && write_bytes(image.file, tables);
+}
+
 } // namespace
 
 IRGB_FILE *irgb_open_write(const char *path, int bytes_per_channel, int dimension, int xsize,
                            int ysize, int zsize, const char *name)
-{
+try {
     if (dimension == 2) zsize = 1;
     if (!path || !is_sound(bytes_per_channel, dimension, xsize, ysize, zsize) ||
         8L * ysize * zsize > INT_MAX)
         return nullptr;
-    FILE *file = fopen(path, "wbe");
-    if (!file) return nullptr;
-    using Size = unsigned short;
-    auto *image = new IRGB_FILE{file,
-                                Size(bytes_per_channel),
-                                Size(dimension),
-                                Size(xsize),
-                                Size(ysize),
-                                Size(zsize),
-                                0,
-                                (1 << 8 * bytes_per_channel) - 1,
-                                {},
-                                new IRGB_ROWS()};
+    Image image = open_image(path, "wbe");
+    if (!image) return nullptr;
+    image->bytes_per_channel = bytes_per_channel;
+    image->dimension = dimension;
+    image->xsize = xsize;
+    image->ysize = ysize;
+    image->zsize = zsize;
+    image->max = (1 << 8 * bytes_per_channel) - 1;
     snprintf(image->name, sizeof image->name, "%s", name ? name : "");
     IRGB_ROWS &rows = *image->rows;
     rows.starts.resize(number_of_rows(*image));
     rows.lengths.resize(number_of_rows(*image));
     rows.end = header_size + 8 * number_of_rows(*image);
-    if (write_bytes(file, header_of(*image)) && fseek(file, rows.end, SEEK_SET) == 0) return image;
-    close_image(image);
-    return nullptr;
+    const bool is_begun =
+        write_bytes(image->file, header_of(*image)) && fseek(image->file, rows.end, SEEK_SET) == 0;
+    return is_begun ? image.release() : nullptr;
+} catch (...) {
+    return zl::without_memory(__func__);
 }
 
 int irgb_write(IRGB_FILE *image, int row, int channel, const void *values)
-{
+try {
     const long index = index_of(image, row, channel);
     if (index < 0 || !values) return 0;
     IRGB_ROWS &rows = *image->rows;
@@ -216,38 +234,33 @@ int irgb_write(IRGB_FILE *image, int row, int channel, const void *values)
             rows.starts[index] = known.start;
             return 1;
         }
+    IRGB_ROWS::Known row_to_know = {rows.packed, unsigned(rows.end)};
     if (rows.end > long(UINT_MAX) || !write_bytes(image->file, rows.packed)) return 0;
     rows.starts[index] = unsigned(rows.end);
-    rows.known[rows.next_known++ % rows.known.size()] = {rows.packed, unsigned(rows.end)};
+    rows.known[rows.next_known++ % rows.known.size()] = std::move(row_to_know);
     rows.end += rows.packed.size();
     return 1;
+} catch (...) {
+    return zl::without_memory(__func__);
 }
 
 int irgb_close_write(IRGB_FILE *image)
 {
     if (!image) return 0;
-    Bytes tables;
-    for (unsigned start : image->rows->starts) put(tables, start, 4);
-    for (unsigned length : image->rows->lengths) put(tables, length, 4);
-    const bool is_written =
-        fseek(image->file, header_size, SEEK_SET) == 0 && write_bytes(image->file, tables);
+    const bool is_written = zl::guarded(__func__, [image] { return write_tables(*image); });
     return close_image(image) && is_written;
 }
 
 IRGB_FILE *irgb_open_read(const char *path)
-{
-    FILE *file = path ? fopen(path, "rbe") : nullptr;
-    if (!file) return nullptr;
-    auto *image = new IRGB_FILE();
-    image->file = file;
-    image->rows = new IRGB_ROWS();
-    if (read_header(*image) && read_tables(*image)) return image;
-    close_image(image);
-    return nullptr;
+try {
+    Image image = open_image(path, "rbe");
+    return image && read_header(*image) && read_tables(*image) ? image.release() : nullptr;
+} catch (...) {
+    return zl::without_memory(__func__);
 }
 
 int irgb_read(IRGB_FILE *image, int row, int channel, void *values)
-{
+try {
     const long index = index_of(image, row, channel);
     if (index < 0 || !values) return 0;
     IRGB_ROWS &rows = *image->rows;
@@ -258,6 +271,8 @@ int irgb_read(IRGB_FILE *image, int row, int channel, void *values)
     return image->bytes_per_channel == 1
                ? unpack(rows.packed, static_cast<unsigned char *>(values), image->xsize)
                : unpack(rows.packed, static_cast<unsigned short *>(values), image->xsize);
+} catch (...) {
+    return zl::without_memory(__func__);
 }
 
 int irgb_close_read(IRGB_FILE *image)

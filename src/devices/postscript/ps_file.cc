@@ -191,11 +191,13 @@ void write_picture(GRAPHICDEVICE *dev, PS_INFO &info, FILE *file)
     info.output = &output;
     begin_output(dev, info);
 
-    const Page page = lay_out(info, measure_picture(info));
-    info.plain ? write_plain_prolog(file) : write_prolog(info, page);
-    fprintf(stderr, "wrote PostScript header ... \n");
-    replay(info);
-    fputs("\nshowpage end\n", file);
+    depth::in_frame([&](const ZBUFF_INFO &) {
+        const Page page = lay_out(info, measure_picture(info));
+        info.plain ? write_plain_prolog(file) : write_prolog(info, page);
+        fprintf(stderr, "wrote PostScript header ... \n");
+        replay(info);
+        fputs("\nshowpage end\n", file);
+    });
 
     info.output = nullptr;
     g_zbuff_done();
@@ -204,7 +206,7 @@ void write_picture(GRAPHICDEVICE *dev, PS_INFO &info, FILE *file)
     g_depthsort_tolerance_factor = factor;
 }
 
-bool write_file(GRAPHICDEVICE *dev, PS_INFO &info)
+bool write_file(GRAPHICDEVICE *dev, PS_INFO &info, const ZBUFF_INFO &frame)
 {
     const std::string name = make_filename(info);
     ReplacedFile file(name.c_str());
@@ -214,7 +216,7 @@ bool write_file(GRAPHICDEVICE *dev, PS_INFO &info)
     }
     fprintf(stderr, "opened %s for w.\n", name.c_str());
     write_picture(dev, info, file);
-    const bool is_written = file.finish(make_backup_file);
+    const bool is_written = !frame.is_lost && file.finish(make_backup_file);
     fputs(is_written ? "wrote PostScript file\n" : "ERROR writing PostScript file\n", stderr);
     return is_written;
 }
@@ -230,7 +232,8 @@ int g_ps_write_file()
         return 0;
     }
     PS_INFO &info = *current_info_ps;
-    const bool is_written = write_file(dev, info);
+    bool is_written = false;
+    depth::in_frame([&](const ZBUFF_INFO &frame) { is_written = write_file(dev, info, frame); });
     (is_written ? info.files_written : info.failures)++;
     return is_written;
 }

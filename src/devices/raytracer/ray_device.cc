@@ -9,6 +9,7 @@
 #include "devices/common/transform_matrix.hh"
 #include "kernel/files/replace_file.hh"
 #include "kernel/objects/class.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/system/text.hh"
 #include "math/linear/vec3.hh"
 #include "zolpa/devices/printing.h"
@@ -30,6 +31,7 @@ struct RAY_INFO : DeviceMatrices {
     size_t corners_per_patch = 0; // after so many the next patch begins; 0: any number
     Vec3 normal;
     bool lines_reported = false;
+    bool is_incomplete = false; // there was no memory for a patch
 };
 
 extern "C" {
@@ -44,21 +46,21 @@ RAY_INFO *info_of(const GRAPHICDEVICE *dev)
     return static_cast<RAY_INFO *>(dev->dev_info);
 }
 
-std::string numbers(const Vec3 &v)
+void write(FILE *file, const char *word, const Vec3 &v)
 {
-    DecimalPoint decimal_point;
-    return format("%6.4f %6.4f %6.4f", v[0], v[1], v[2]);
+    fprintf(file, "%s%6.4f %6.4f %6.4f\n", word, v[0], v[1], v[2]);
 }
 
 void write_surface(RAY_INFO &info)
 {
     DecimalPoint decimal_point;
     const SUPROP_DEV &p = info.suprop;
-    fprintf(info.file,
-            "\nsurface S%d\nambient %s\ndiffuse %s\nspecular %s\n"
-            "specpow %6.4f  reflect %6.4f\ntransp %6.4f\n\n",
-            ++info.surface_number, numbers(p.ambient).c_str(), numbers(p.diffuse).c_str(),
-            numbers(p.specular).c_str(), p.shininess, 0.0, 1 - p.opacity);
+    fprintf(info.file, "\nsurface S%d\n", ++info.surface_number);
+    write(info.file, "ambient ", p.ambient);
+    write(info.file, "diffuse ", p.diffuse);
+    write(info.file, "specular ", p.specular);
+    fprintf(info.file, "specpow %6.4f  reflect %6.4f\ntransp %6.4f\n\n", p.shininess, 0.0,
+            1 - p.opacity);
 }
 
 // The ray tracer cannot cope with corners that coincide, or that are not numbers.
@@ -69,10 +71,11 @@ void write_triangle(RAY_INFO &info, const std::array<RAY_INFO::Corner, 3> &corne
         if (dot(side, side) < 1e-6 || !std::isfinite(length(side) + length(corners[i].normal)))
             return;
     }
+    DecimalPoint decimal_point;
     fprintf(info.file, "triangle S%d\n", info.surface_number);
-    for (const RAY_INFO::Corner &corner : corners)
-        fprintf(info.file, "%s %s\n", numbers(corner.position).c_str(),
-                numbers(corner.normal).c_str());
+    for (const auto &[p, n] : corners)
+        fprintf(info.file, "%6.4f %6.4f %6.4f %6.4f %6.4f %6.4f\n", p[0], p[1], p[2], n[0], n[1],
+                n[2]);
 }
 
 // Once is enough: a report waits for the user.
@@ -150,7 +153,12 @@ int g_ray_patch_vertex(const VEC3 p)
     if (!info) return 0;
     Vec3 position;
     g_matrix44_mult_vec3_1(position, info->combined, p);
-    info->corners.push_back({position, info->normal});
+    try {
+        info->corners.push_back({position, info->normal});
+    } catch (...) {
+        info->is_incomplete = true;
+        return without_memory(__func__);
+    }
     return info->corners.size() == info->corners_per_patch ? g_ray_end_patch() : 0;
 }
 
@@ -236,7 +244,8 @@ void fill_operations(GRAPHICDEVICE *dev)
 
 bool finish_file(RAY_INFO &info)
 {
-    return info.file.finish() || error("rayshade : can't write the scene file");
+    return (!info.is_incomplete && info.file.finish()) ||
+           error("rayshade : can't write the scene file");
 }
 
 // The ray tracer has no use for an ambient light: its surfaces bring their ambient colour along.
@@ -245,13 +254,14 @@ void write_view(FILE *file, const DeviceState &state)
     fputs("eyep 0.0 0.0 12.0\nlookp 0.0 0.0 0.0\nup 0.0 1.0 0.0\nfov 10.0\nscreen 768 768\n"
           "background 0.0 0.0 0.0\naperture 0.0\nfocaldist 10.0\nmaxdepth 3\ncutoff 0.001\n",
           file);
+    DecimalPoint decimal_point;
     for (int i = 0; i < state.light_count; i++) {
         const LIGHTSOURCE_DEV &light = state.lights[i];
         if (!light.on || light.type <= G_LIGHT_AMBIENT) continue;
         const bool is_far = light.type == G_LIGHT_DIRECTIONAL;
-        fprintf(file, "light %s\n      %s %s\n", numbers(light.color).c_str(),
-                is_far ? "directional" : "point",
-                numbers(-Vec3(is_far ? light.direction : light.position)).c_str());
+        write(file, "light ", light.color);
+        write(file, is_far ? "      directional " : "      point ",
+              -Vec3(is_far ? light.direction : light.position));
     }
 }
 

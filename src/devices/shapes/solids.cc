@@ -9,6 +9,7 @@
 
 #include "devices/common/device_state.hh"
 #include "devices/shapes/moving_frame.hh"
+#include "kernel/objects/exported.hh"
 
 using namespace zl;
 
@@ -173,7 +174,7 @@ int g_draw_cyl(VEC3 *bottom, VEC3 *top, VEC3 *bottom_normals, VEC3 *top_normals,
 
 int g_draw_arrow(const VEC3 from, VEC3 to, double head, int sides, int reverse, int unlit,
                  const double *colour, GRAPHICDEVICE *dev)
-{
+try {
     if (sides < 1 || sides > most_sides) {
         printf("g_draw_arrow: void discretization, number discr = %d, returning\n", sides);
         return 0;
@@ -206,6 +207,8 @@ int g_draw_arrow(const VEC3 from, VEC3 to, double head, int sides, int reverse, 
         std::copy_n(tip.v, 3, to);
     }
     return 1;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 static void draw_circle(GRAPHICDEVICE *dev, const Vec3 &centre, double radius, const Vec3 &first,

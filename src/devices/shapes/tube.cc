@@ -4,6 +4,7 @@
 
 #include "devices/common/device_state.hh"
 #include "devices/shapes/moving_frame.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/system/error.hh"
 #include "zolpa/devices/solids.h"
 
@@ -40,7 +41,7 @@ void draw_tube(GRAPHICDEVICE *dev, std::vector<Vec3> &points, int sides, double 
 
 void g_draw_tube(void *data, int n, int (*get_point)(VEC3 out, void *data, int i), int segments,
                  double radius)
-{
+try {
     if (!data) return void(error("g_draw_tube: coordinate object missing"));
     if (!get_point) return void(error("g_draw_tube: coordinate function missing"));
     if (n < 2) return;
@@ -53,4 +54,6 @@ void g_draw_tube(void *data, int n, int (*get_point)(VEC3 out, void *data, int i
         draw_polyline(dev, points);
     else
         draw_tube(dev, points, segments, radius);
+} catch (...) {
+    without_memory(__func__);
 }

@@ -4,6 +4,7 @@
 
 #include "fe/adapt/boundary_functions.hh"
 #include "fe/clip/triangles.hh"
+#include "kernel/objects/exported.hh"
 #include "projects/project.hh"
 #include "triang/storage/point_data.hh"
 
@@ -222,14 +223,18 @@ void *fix_receiver(CLIP_FUNCTION function, void *parameters, Boundary boundary)
 } // namespace
 
 void fix_clip_t2(TRIANG2D *mesh, CLIP_FUNCTION function, void *parameters)
-{
+try {
     clip(mesh, function, parameters, plain);
+} catch (...) {
+    without_memory(__func__);
 }
 
 void fix_clip_a2(ADAPT2D *adaptive, CLIP_FUNCTION function, void *parameters)
-{
+try {
     auto *mesh = reinterpret_cast<TRIANG2D *>(adaptive);
     clip(mesh, function, parameters, with_function);
+} catch (...) {
+    without_memory(__func__);
 }
 
 /// Returns a copy, which the caller owns, of the part where function(x, y, z, parameters) is not

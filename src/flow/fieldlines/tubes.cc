@@ -5,6 +5,7 @@
 
 #include "devices/common/device_state.hh"
 #include "devices/shapes/moving_frame.hh"
+#include "kernel/objects/exported.hh"
 #include "projects/project.hh"
 #include "triang/storage/storage.hh"
 #include "triang/storage/triang_point.hh"
@@ -71,7 +72,7 @@ void draw_polygon(const TRIANG1D *line, GRAPHICDEVICE *device)
 } // namespace
 
 void render_fieldline(TRIANG1D *line, int sides, double radius, GRAPHICDEVICE *device)
-{
+try {
     if (sides < 2) return draw_polygon(line, device);
     std::vector<Vec3> points(line->number_of_points);
     for (int i = 0; i < line->number_of_points; i++) points[i] = point_at(line, i);
@@ -87,10 +88,12 @@ void render_fieldline(TRIANG1D *line, int sides, double radius, GRAPHICDEVICE *d
     draw_end(device, frames.front().turned_back(), sides, radius, 0);
     draw_bands(device, frames, sides, radius);
     draw_end(device, frames.back(), sides, radius, 1);
+} catch (...) {
+    without_memory(__func__);
 }
 
 void visualize_fieldline(FIELDLINE *line, GRAPHICDEVICE *device)
-{
+try {
     const int index = color_index(line);
     if (device->grid_patch == G_GRID) {
         const auto [red, green, blue, opacity] = colors[index];
@@ -102,6 +105,8 @@ void visualize_fieldline(FIELDLINE *line, GRAPHICDEVICE *device)
     if (is_colored) device->texture_coord(Vec3((index + 0.4) / color_count, 0, 0));
     render_fieldline(triang::points_of(line), discretisation, std::exp(log_radius), device);
     if (is_colored) device->end_texture();
+} catch (...) {
+    without_memory(__func__);
 }
 
 /// Draws the line: in wire frames and with textures red when it is open, green when it is closed

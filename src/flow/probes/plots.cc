@@ -3,6 +3,7 @@
 
 #include "devices/common/device_state.hh"
 #include "kernel/files/replace_file.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/system/text.hh"
 
 namespace zl::probes
@@ -173,18 +174,20 @@ using namespace zl::probes;
 
 void time_array_to_file(const double *values, double t0, double t1, int steps, const char *header,
                         const char *path)
-{
+try {
     const bool is_written = write_table(path, [&](FILE *file) {
         fprintf(file, "%s# usage in gnuplot: plot '%s' with lines\n", header ? header : "", path);
         for (const double time : evenly_spaced(t0, t1, steps))
             fprintf(file, "%12.8lg  %12.8lg\n", time, *values++);
     });
     if (!is_written) error(format("time-graph: cannot open file \"%s\"", path).c_str());
+} catch (...) {
+    without_memory(__func__);
 }
 
 void time_array_to_graph(double *const *values, int last, double, double, int steps,
                          GRAPHICDEVICE **window)
-{
+try {
     static constexpr Vec3 colors[G_PROBE_CURVES] = {
         {0, 1, 0},   {1, 0, 0}, {1, 0.5, 0}, {1, 1, 0}, {0.5, 1, 0},
         {0, 1, 0.5}, {0, 1, 1}, {0, 0.5, 1}, {0, 0, 1}, {0.5, 0, 1}};
@@ -202,4 +205,6 @@ void time_array_to_graph(double *const *values, int last, double, double, int st
     });
     *window = nullptr;
     refer(*window, plot.device());
+} catch (...) {
+    without_memory(__func__);
 }

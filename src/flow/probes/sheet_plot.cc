@@ -2,6 +2,7 @@
 // value upwards, and the arc length towards the viewer.
 #include "devices/common/device_state.hh"
 #include "flow/probes/plots.hh"
+#include "kernel/objects/exported.hh"
 
 using namespace zl;
 using namespace zl::probes;
@@ -142,7 +143,7 @@ Extremes ValueSheet::draw(GRAPHICDEVICE *device, bool is_filled) const
 void tr_pbe_scale(double *const *values, double **scaled_values, int count, int n, const void *,
                   const double *a, double *scaled_a, const double *b, double *scaled_b, double *min,
                   double *max)
-{
+try {
     const size_t rows = std::max(n, 0), columns = std::max(count, 0);
     Extremes extremes;
     for (size_t i = 0; i < rows; i++) extremes.add({values[i], columns});
@@ -153,4 +154,6 @@ void tr_pbe_scale(double *const *values, double **scaled_values, int count, int 
         std::ranges::copy(scaled.value({values[i], columns}), scaled_values[i]);
     *min = extremes.min;
     *max = extremes.max;
+} catch (...) {
+    without_memory(__func__);
 }

@@ -6,6 +6,7 @@
 
 #include "devices/common/device_state.hh"
 #include "fe/adapt/records.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/free_hook.hh"
 #include "kernel/system/text.hh"
 #include "projects/project.hh"
@@ -163,7 +164,7 @@ void draw_legend(GRAPHICDEVICE *device, const std::vector<int> &values, Vec3 pla
 } // namespace
 
 int g_add_bnd_descrition(int id, const char *name)
-{
+try {
     if (!name) return error("adding of boundary\ndescriptor not successful");
     auto place = find_description(0);
     if (place == descriptions.end()) place = descriptions.emplace(place);
@@ -171,6 +172,8 @@ int g_add_bnd_descrition(int id, const char *name)
     const std::string text = format("set: %s", name);
     BUTTON_LABEL choice = {id, text.c_str()};
     return geom2d::boundary_value_button() && send(g_set_bnd_button, "add-label", &choice);
+} catch (...) {
+    return without_memory(__func__);
 }
 
 int g_del_bnd_descrition(int id)
@@ -184,9 +187,9 @@ int g_del_bnd_descrition(int id)
 }
 
 /// Lets the user pick a run of boundary edges, and gives them `value`: for 0 the one that is chosen
-/// on `g_set_bnd_button`, for 1 that of `g_gridedit_border`. A value that is a multiple of 65536, or
-/// lies above -65536, replaces only that part of the old ones. `button` is the one that sends this,
-/// or NULL.
+/// on `g_set_bnd_button`, for 1 that of `g_gridedit_border`. A value that is a multiple of 65536,
+/// or lies above -65536, replaces only that part of the old ones. `button` is the one that sends
+/// this, or NULL.
 extern "C" void *triang2d_change_bnd_prop(int value, const void * /* button */)
 {
     ZL_RECEIVER(TRIANG2D);

@@ -5,6 +5,7 @@
 
 #include "geom2d/core/parts.hh"
 #include "kernel/files/replace_file.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/system/text.hh"
 #include "zolpa/geom2d/editing.h"
 
@@ -189,11 +190,13 @@ int write_planar_constraint(FILE *file, const BND_CURVE *curve)
 }
 
 int find_interior_edge(const GEOM2D *geom, int triangle, int pos_a, int pos_b)
-{
+try {
     if (!geom->neighbour || triangle < 0 || triangle >= geom->number_of_elements ||
         unsigned(pos_a) > 2 || unsigned(pos_b) > 2)
         return 0;
     return Edges(geom).number_of(triangle, pos_a, pos_b);
+} catch (...) {
+    return without_memory(__func__);
 }
 
 /// Writes the surface to "zolpa.fe" in the working directory. Its whole boundary must consist of

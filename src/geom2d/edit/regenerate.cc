@@ -5,6 +5,7 @@
 
 #include "devices/common/device_state.hh"
 #include "geom2d/core/upkeep.hh"
+#include "kernel/objects/exported.hh"
 #include "math/linear/diameter.hh"
 #include "zolpa/geom2d/editing.h"
 #include "zolpa/triang/triang_queries.h"
@@ -238,7 +239,7 @@ private:
 
 int g_triang2d_delete_edge(TRIANG2D *mesh, int a, int b, int c, int triangle, int pos_a, int pos_b,
                            int pos_c)
-{
+try {
     if (!is_editable(mesh) || triangle >= mesh->number_of_elements) return 0;
     const bool looks_up = triangle < 0 || std::min({pos_a, pos_b, pos_c}) < 0;
     if (looks_up && (a == b || a == c || b == c)) {
@@ -258,18 +259,22 @@ int g_triang2d_delete_edge(TRIANG2D *mesh, int a, int b, int c, int triangle, in
     Surgery(mesh).contract(triangle, 3 - pos_a - pos_b, a);
     send(mesh, "follow-elements");
     return 1;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 int g_triang2d_delete_triangle(TRIANG2D *mesh, int triangle)
-{
+try {
     if (!is_editable(mesh) || triangle < 0 || triangle >= mesh->number_of_elements) return 0;
     Surgery(mesh).drop_triangle(triangle);
     send(mesh, "follow-elements");
     return 1;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 int g_triangle_del_cap(TRIANG2D *mesh, int, int)
-{
+try {
     if (!is_editable(mesh)) return 0;
     const int before = mesh->number_of_elements;
     Surgery surgery(mesh);
@@ -277,6 +282,8 @@ int g_triangle_del_cap(TRIANG2D *mesh, int, int)
     const int caps = surgery.remove_caps();
     if (mesh->number_of_elements < before) send(mesh, "follow-elements");
     return caps;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 int g_geom2d_find_bnd_edge(const GEOM2D *geom, int a, int b)

@@ -6,6 +6,7 @@
 #include <sys/stat.h>
 
 #include "kernel/files/object_file.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/system/error.hh"
 #include "kernel/system/text.hh"
 #include "zolpa/kernel/packed_file.h"
@@ -122,7 +123,7 @@ bool zl::xdr::next_record(XDR *xdrs)
 }
 
 XDR *g_xdr_open_file(const char *path, int mode)
-{
+try {
     int direction = mode & ~omPacked;
     if (direction != omRead && direction != omWrite) {
         error("g_xdr_open_file: only omRead or omWrite allowed for open mode");
@@ -149,6 +150,8 @@ XDR *g_xdr_open_file(const char *path, int mode)
     }
     if (g_fclose(file) != 0) perror("g_xdr_open_file error closing file");
     return nullptr;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 int g_xdr_close_file(XDR *xdrs)

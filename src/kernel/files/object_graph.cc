@@ -6,6 +6,7 @@
 
 #include "kernel/files/object_file.hh"
 #include "kernel/objects/class.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/sending.hh"
 #include "kernel/system/stack.hh"
 #include "kernel/system/text.hh"
@@ -429,7 +430,7 @@ Reference *zl::xdr::read_object(XDR *xdrs)
 }
 
 int g_xdr_instance(XDR *xdrs, void *holder)
-{
+try {
     if (xdrs->x_op == XDR_FREE) return 1;
     Request request;
     if (!understand(holder, request, "g_xdr_instance")) return 0;
@@ -445,10 +446,12 @@ int g_xdr_instance(XDR *xdrs, void *holder)
     int is_new;
     if (!xdr_int(xdrs, &is_new)) return report("error reading new flag");
     return is_new ? read_new_instance(xdrs, object) : read_reference(xdrs, object);
+} catch (...) {
+    return without_memory(__func__);
 }
 
 int g_xdr_instance_of(XDR *xdrs, void *holder, CLASS *isa)
-{
+try {
     int result = g_xdr_instance(xdrs, holder);
     if (xdrs->x_op != XDR_DECODE || !holder) return result;
     INSTANCE *&object = *static_cast<INSTANCE **>(holder);
@@ -456,10 +459,12 @@ int g_xdr_instance_of(XDR *xdrs, void *holder, CLASS *isa)
     refuse_cast(isa, object, "g_xdr_instance_of");
     release(object);
     return 0;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 int g_xdr_superclass(XDR *xdrs, const void *part)
-{
+try {
     if (xdrs->x_op == XDR_FREE) return 1;
     auto *object = static_cast<const INSTANCE *>(part);
     CLASS *cast = nullptr;
@@ -483,6 +488,8 @@ int g_xdr_superclass(XDR *xdrs, const void *part)
     if (!read_start(xdrs, number, "g_xdr_superclass")) return 0;
     if (number != reference->number) return report("superclass reference number wrong");
     return read_superclass(xdrs, *reference) || report("error reading superclass");
+} catch (...) {
+    return without_memory(__func__);
 }
 
 // ---- the table

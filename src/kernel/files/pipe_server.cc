@@ -18,6 +18,7 @@
 #include <unistd.h>
 #include <vector>
 
+#include "kernel/objects/exported.hh"
 #include "kernel/system/shell.hh"
 #include "zolpa/kernel/packed_file.h"
 
@@ -218,7 +219,8 @@ bool recognises(const Filter &filter, const char *path, const unsigned char *sta
     if (filter.test == "internal_gzip") return is_gzip(start);
     if (filter.test == "internal_bzip2") return is_bzip2(start);
     Process test;
-    return start_command(fill_command(filter.test, {name_in_command(path)}), -1, test) && finish(test);
+    return start_command(fill_command(filter.test, {name_in_command(path)}), -1, test) &&
+           finish(test);
 }
 
 // Looks at plain files only: what a pipe or a terminal gives can be read just once.
@@ -365,7 +367,7 @@ int g_kill_pipe_server(void)
 }
 
 FILE *g_fopen(const char *path, const char *mode)
-{
+try {
     std::string plain;
     for (const char *letter = mode; *letter; letter++)
         if (*letter != 'z') plain += *letter;
@@ -378,6 +380,8 @@ FILE *g_fopen(const char *path, const char *mode)
             path, O_WRONLY | O_CREAT | (strchr(mode, 'x') ? O_EXCL : O_TRUNC), 0666);
     if (descriptor == not_packed) return fopen(path, plain.c_str());
     return descriptor < 0 ? nullptr : fdopen(descriptor, plain.c_str());
+} catch (...) {
+    return without_memory(__func__);
 }
 
 int g_fclose(FILE *file)
@@ -386,13 +390,15 @@ int g_fclose(FILE *file)
 }
 
 int g_open(const char *path, int flags, int mode)
-{
+try {
     int descriptor = not_packed, access = flags & O_ACCMODE;
     if (access == O_RDONLY)
         descriptor = open_for_reading(path);
     else if (access == O_WRONLY && !(flags & O_APPEND) && g_gzip)
         descriptor = open_for_writing(path, flags, mode);
     return descriptor == not_packed ? open(path, flags, mode) : descriptor;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 int g_close(int descriptor)
@@ -402,19 +408,23 @@ int g_close(int descriptor)
 
 void g_set_filter_commands(const char *name, const char *pack, const char *unpack, const char *test,
                            char flags)
-{
+try {
     g_select_pack_filter(name);
     if (current_packer < 0) return;
     filters[current_packer] = {name, pack ? pack : "", unpack ? unpack : "", test ? test : "",
                                flags};
+} catch (...) {
+    without_memory(__func__);
 }
 
 void g_select_pack_filter(const char *name)
-{
+try {
     current_packer = name && *name ? find_filter(name) : -1;
     if (current_packer >= 0 || !name || !*name) return;
     filters.push_back({name, "", "", "", 0});
     current_packer = filters.size() - 1;
+} catch (...) {
+    without_memory(__func__);
 }
 
 void g_query_pack_filter(char *name, int size)

@@ -4,6 +4,7 @@
 
 #include "kernel/files/object_file.hh"
 #include "kernel/objects/class.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/method_table.hh"
 #include "kernel/objects/upcast.hh"
 #include "kernel/system/text.hh"
@@ -232,7 +233,7 @@ void zl::xdr::drop_spare_carriers()
 }
 
 int g_xdr_array(XDR *xdrs, void *holder, int number, int maximum, const char *type_name)
-{
+try {
     if (xdrs->x_op == XDR_FREE) return 1;
     const XDR_TYPE *type = find_type(type_name);
     if (!type) return report(format("unknown type %s", type_name ? type_name : "NULL"));
@@ -245,6 +246,8 @@ int g_xdr_array(XDR *xdrs, void *holder, int number, int maximum, const char *ty
     if (data) g_mem_free(data, MEM_UNKNOWN_SIZE);
     data = nullptr;
     return 1;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 int g_xdr_is_shared_array(const void *array)
@@ -267,7 +270,7 @@ void g_xdr_forget_array(const void *array)
 // ---- strings
 
 int g_xdr_string(XDR *xdrs, char **text)
-{
+try {
     static char buffer[longest_string + 1];
     if (xdrs->x_op == XDR_FREE) return 1;
     if (!text) return report("string pointer pointer NULL");
@@ -290,10 +293,12 @@ int g_xdr_string(XDR *xdrs, char **text)
     if (!changed) return error("error allocating string memory");
     *text = changed;
     return 1;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 int g_xdr_method(XDR *xdrs, char **name)
-{
+try {
     if (xdrs->x_op == XDR_FREE) return 0;
     char *plain = nullptr;
     if (writes(xdrs)) {
@@ -310,6 +315,8 @@ int g_xdr_method(XDR *xdrs, char **name)
     bool converted = !plain || *name;
     g_strfree(plain);
     return converted;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 // ---- lists

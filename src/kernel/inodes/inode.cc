@@ -8,6 +8,7 @@
 
 #include "kernel/inodes/inode.hh"
 #include "kernel/objects/class.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/held.hh"
 #include "kernel/system/text.hh"
 
@@ -153,7 +154,7 @@ int g_do_outdate_instance(INSTANCE *object)
 }
 
 int g_do_update_instance(INSTANCE *object)
-{
+try {
     INODE *inode = object->inode;
     if (inode->flags & (INODE_UP_TO_DATE | INODE_UPDATING)) {
         fprintf(stderr, "g_update_instance: called incorrectly, already up(to)date(ing)");
@@ -180,6 +181,8 @@ int g_do_update_instance(INSTANCE *object)
     inode->flags &= ~INODE_UPDATING;
     if (succeeded) inode->flags |= INODE_UP_TO_DATE;
     return succeeded && !held.was_deleted();
+} catch (...) {
+    return without_memory(__func__);
 }
 
 // ---- ports

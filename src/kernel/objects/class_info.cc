@@ -8,6 +8,7 @@
 #include "kernel/containers/list.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/objects/class_tree.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/info.hh"
 #include "kernel/system/text.hh"
 #include "zolpa/kernel/addon.h"
@@ -81,7 +82,7 @@ INSTANCE *zl::find_instance(const CLASS *isa, const char *name)
 }
 
 G_LIST *get_method_list(const CLASS *isa)
-{
+try {
     G_LIST *list = send(G_List, "new-instance", isa->name); // the first message links the methods
     std::vector<const METHOD *> methods = own_methods(isa);
     std::ranges::sort(
@@ -89,6 +90,8 @@ G_LIST *get_method_list(const CLASS *isa)
     if (list)
         for (const METHOD *method : methods) g_list_add_tail(list, method->name);
     return list;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 // ---- classes

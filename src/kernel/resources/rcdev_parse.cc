@@ -387,22 +387,40 @@ std::string section_path(const char *path, const RC_LEVEL *enclosing)
     return section;
 }
 
-RC_LEVEL *push_level(RESOURCEDEV *device, const char *path, const char *method, void *data)
+// The level of a parse, which the device keeps until the parse ends.
+class OpenLevel
 {
-    const RC_LEVEL *enclosing = top_level(device);
-    auto *level = static_cast<RC_LEVEL *>(g_mem_alloc(sizeof(RC_LEVEL)));
-    if (!level) return nullptr;
-    bool from_group = path && path[0] == '=' && enclosing;
-    *level = {g_strdup(section_path(path, enclosing).c_str()),
-              from_group ? enclosing->cursor : 0,
-              g_strdup(method ? method : "resource"),
-              0,
-              0,
-              device,
-              data};
-    g_list_add_head(device->levels, level);
-    return level;
-}
+public:
+    OpenLevel(RESOURCEDEV *device, const char *path, const char *method, void *data)
+        : device(device), level(static_cast<RC_LEVEL *>(g_mem_alloc(sizeof(RC_LEVEL))))
+    {
+        if (!level) throw std::bad_alloc();
+        const RC_LEVEL *enclosing = top_level(device);
+        const bool from_group = path && path[0] == '=' && enclosing;
+        *level = {nullptr, from_group ? enclosing->cursor : 0, nullptr, 0, 0, device, data};
+        level->path = g_strdup(section_path(path, enclosing).c_str());
+        level->method = g_strdup(method ? method : "resource");
+        if (level->path && level->method && g_list_add_head(device->levels, level)) return;
+        free_level(level);
+        throw std::bad_alloc();
+    }
+    ~OpenLevel()
+    {
+        if (!is_innermost()) return;
+        g_list_rem_head(device->levels);
+        free_level(level);
+    }
+    OpenLevel(const OpenLevel &) = delete;
+    OpenLevel &operator=(const OpenLevel &) = delete;
+
+    bool is_innermost() const { return top_level(device) == level; }
+    RC_LEVEL *operator->() const { return level; }
+    operator RC_LEVEL *() const { return level; }
+
+private:
+    RESOURCEDEV *device;
+    RC_LEVEL *level;
+};
 
 Outcome parse_section(RESOURCEDEV *device, const char *path, const void *receiver,
                       const char *method, void *data, const Walk *includer)
@@ -413,22 +431,15 @@ Outcome parse_section(RESOURCEDEV *device, const char *path, const void *receive
         send(device, "print-error", "include path too long or too many recursion levels", nullptr);
         return Outcome::failed;
     }
-    RC_LEVEL *level = push_level(device, path, method, data);
-    if (!level) return Outcome::failed;
-
-    std::string section = level->path + 1;
+    const OpenLevel level(device, path, method, data);
+    const std::string section = level->path + 1;
     Walk(device, level, receiver, includer).run(section);
 
-    if (top_level(device) != level) {
+    if (!level.is_innermost()) {
         error("resourcedev_parse: recursion error");
         return Outcome::failed;
     }
-    Outcome outcome = level->error   ? Outcome::failed
-                      : level->found ? Outcome::good
-                                     : Outcome::not_found;
-    g_list_rem_head(device->levels);
-    free_level(level);
-    return outcome;
+    return level->error ? Outcome::failed : level->found ? Outcome::good : Outcome::not_found;
 }
 
 } // namespace
@@ -442,9 +453,11 @@ extern "C" void *resourcedev_parse(const char *path, const void *receiver, const
     ZL_RECEIVER(RESOURCEDEV);
     // A receiver that deletes the device does so when the walk has ended.
     self->refcount++;
-    Outcome outcome = parse_section(self, path, receiver, method, data, nullptr);
+    const bool is_found = guarded("resourcedev_parse", [&] {
+        return parse_section(self, path, receiver, method, data, nullptr) == Outcome::good;
+    });
     if (self->refcount == 0) return self.done(send(self, "delete"));
     self->refcount--;
-    return self.done_if(outcome == Outcome::good);
+    return self.done_if(is_found);
 }
 ZL_METHOD(ResourceDev, "parse", resourcedev_parse, 0);

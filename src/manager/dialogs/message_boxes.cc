@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "kernel/objects/class.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/system/terminal.hh"
 #include "kernel/system/text.hh"
 #include "manager/dialogs/wait_states.hh"
@@ -280,7 +281,7 @@ extern "C" void *button_msgbox_action()
 ZL_METHOD(Button, "msgbox-action", button_msgbox_action, 0);
 
 int g_msgbox(const char *title, const char *text, int flags)
-{
+try {
     if (!title) title = "Alert";
     if (!text) text = "NULL";
     const int buttons = flags & all_buttons;
@@ -302,10 +303,12 @@ int g_msgbox(const char *title, const char *text, int flags)
     if (buttons) return box.wait_for_answer();
     show_for(manager, fitted.lines);
     return 0;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 int g_dialogbox(const char *title, GROUP *group, double width, double height, int flags)
-{
+try {
     const int buttons = flags & all_buttons;
     if (!group) return g_msgbox(title, nullptr, buttons);
     if (!title) title = "Dialog";
@@ -328,12 +331,14 @@ int g_dialogbox(const char *title, GROUP *group, double width, double height, in
     if (buttons) return box.wait_for_answer();
     show_for(manager, 10);
     return 0;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 // ---- boxes that stay until the user dismisses them
 
 void g_infobox(const char *title, const char *text)
-{
+try {
     if (!title) title = "Note";
     if (!text) text = "NULL";
     if (!has_window()) {
@@ -359,12 +364,14 @@ void g_infobox(const char *title, const char *text)
                      size.height);
     send(standard_manager, "add-layer", layer);
     send(layer, "delete"); // the manager has the only reference
+} catch (...) {
+    without_memory(__func__);
 }
 
 // ---- error reports
 
 void g_errorbox(const char *message, const char *file, int line, const char *expression)
-{
+try {
     std::string details = format("In file \"%s\", line %d:\n", file ? file : "(unknown)", line);
     bool has_expression = expression && strcmp(expression, "0") && strcmp(expression, "NULL");
     if (has_expression) details += format("Assertion failed:\n\"%s\"", expression);
@@ -375,6 +382,8 @@ void g_errorbox(const char *message, const char *file, int line, const char *exp
     std::string question = std::string(message) + "\nMore information?";
     if (g_msgbox(nullptr, question.c_str(), mbfYes | mbfNo) == mbfYes)
         g_msgbox("Detailed error information", (details + "\n" + message).c_str(), mbfOk);
+} catch (...) {
+    without_memory(__func__);
 }
 
 // ---- for the subsystems below the manager, which reach the boxes by messages

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <list>
 
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/free_hook.hh"
 #include "kernel/system/error.hh"
 #include "manager/layers/clipping.hh"
@@ -73,7 +74,7 @@ Position choose_cell(const VEC3 *key, CONTROLDEVICE *device)
 } // namespace
 
 int g_item_realize_color_from_vec(int index, VEC3 *rgb, ITEM *item)
-{
+try {
     if (!item) error("g_item_realize_color_from_vec: NULL item");
     if (!rgb) error("g_item_realize_color_from_vec: NULL color");
     if (!item || !rgb) return BACKGROUND_COLOR;
@@ -90,10 +91,12 @@ int g_item_realize_color_from_vec(int index, VEC3 *rgb, ITEM *item)
     cell->owner = item;
     cells().splice(cells().begin(), cells(), cell);
     return cell->index;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 int g_item_realize_color(ITEM *item)
-{
+try {
     if (!item) {
         error("g_item_realize_color: NULL item");
         return BACKGROUND_COLOR;
@@ -105,6 +108,8 @@ int g_item_realize_color(ITEM *item)
           "use the \"set-refresh\" refresh mechanism described in the ZOLPA manual\n"
           "to maintain compatibility with future versions.");
     return YELLOW_COLOR;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 void *g_item_free_color(VEC3 *key)

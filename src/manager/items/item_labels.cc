@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "kernel/objects/exported.hh"
 #include "zolpa/manager/item.h"
 
 namespace
@@ -139,17 +140,21 @@ std::string take_line(CONTROLDEVICE *device, double width, const char *&cursor, 
 
 const char *g_format_string_line(CONTROLDEVICE *device, double, double width, const char **cursor,
                                  char *buffer, unsigned size)
-{
+try {
     if (size > 0) buffer[0] = '\0';
     if (size < 3) return *cursor;
     std::string line = take_line(device, width, *cursor, size - 2);
     memcpy(buffer, line.c_str(), line.size() + 1);
     return *cursor;
+} catch (...) {
+    return zl::without_memory(__func__);
 }
 
 char *g_format_string(CONTROLDEVICE *device, double, double width, const char *text)
-{
+try {
     std::string formatted;
     while (text && *text) formatted += take_line(device, width, text, std::string::npos - 1);
     return g_strdup(formatted.c_str());
+} catch (...) {
+    return zl::without_memory(__func__);
 }

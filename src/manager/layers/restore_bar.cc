@@ -2,6 +2,7 @@
 // Layer_Finder, lists them and brings the chosen one back. The bar is a Foreground_Layer, which
 // keeps its place in front of the others.
 #include "kernel/objects/class.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/free_hook.hh"
 #include "kernel/objects/held.hh"
 #include "manager/layers/layer_parts.hh"
@@ -48,7 +49,7 @@ ZL_CLASS(Foreground_Layer, Layer, FOREGROUND_LAYER);
 ZL_CLASS(Layer_Finder, ComboButton, CYCLE_BUTTON);
 
 void update_restore_layer(MANAGER *manager, int change)
-{
+try {
     if (!manager) manager = standard_manager;
     if (!manager) {
         error("no mgr");
@@ -62,6 +63,8 @@ void update_restore_layer(MANAGER *manager, int change)
         watch(restore_layer, nullptr);
         send(bar, "remove");
     }
+} catch (...) {
+    without_memory(__func__);
 }
 
 extern "C" void *foreground_layer_new_instance(const char *name)

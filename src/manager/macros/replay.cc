@@ -8,6 +8,7 @@
 #include <thread>
 #include <utility>
 
+#include "kernel/objects/exported.hh"
 #include "manager/macros/recorded_events.hh"
 #include "manager/main_loop/main_loop.hh"
 #include "zolpa/manager/hotkeys.h"
@@ -91,7 +92,7 @@ void wait_for(const EventRecord &record, CONTROLDEVICE *control)
 } // namespace
 
 int get_playlist_event(MANAGER *manager, CTL_EVENT *event, int *idle)
-{
+try {
     std::optional<EventRecord> record;
     while (!idle_events && !record) {
         record = next_record(manager);
@@ -111,10 +112,12 @@ int get_playlist_event(MANAGER *manager, CTL_EVENT *event, int *idle)
     event->window |= EV_REPLAYED;
     if (idle) *idle = !record;
     return 1;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 void g_add_playlist_event(MANAGER *, const CTL_EVENT *event, int where)
-{
+try {
     constexpr double none = nowhere_in_window;
     EventRecord record = {*event, 0, none, none, none, none, ""};
     record.event.rects = nullptr;
@@ -122,6 +125,8 @@ void g_add_playlist_event(MANAGER *, const CTL_EVENT *event, int where)
     record.event.layer = nullptr;
     if (where == -1) replay_list.push_front(record);
     if (where == 1) replay_list.push_back(record);
+} catch (...) {
+    without_memory(__func__);
 }
 
 void zl::feed_and_exec_playlist_events(MANAGER *manager, const std::string &text)

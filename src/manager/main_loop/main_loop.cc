@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "kernel/objects/class.hh"
+#include "kernel/objects/exported.hh"
 #include "manager/dialogs/wait_states.hh"
 #include "manager/macros/recorded_events.hh"
 #include "manager/main_loop/graphic_redraw.hh"
@@ -124,7 +125,7 @@ bool zl::next_event(MANAGER *manager, CTL_EVENT *event, bool wait)
 }
 
 void g_manager_dispatch_event(MANAGER *manager, CTL_EVENT *event)
-{
+try {
     if (event->type == EV_NONE || event->type & input) log_event(manager, event);
     if (event->type & input) return serve_input(manager, event);
     switch (event->type) {
@@ -138,6 +139,8 @@ void g_manager_dispatch_event(MANAGER *manager, CTL_EVENT *event)
         send(Button, "exit", nullptr);
         return;
     }
+} catch (...) {
+    without_memory(__func__);
 }
 
 void zl::show_until_middle_button(MANAGER *manager, const std::function<void()> &draw,

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "kernel/objects/class.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/free_hook.hh"
 #include "manager/standard.hh"
 #include "math/linear/vec3.hh"
@@ -197,7 +198,7 @@ FUNCTION_BAR1D *new_fade_slider()
 } // namespace
 
 void enter_light_buttons(GROUP *page)
-{
+try {
     GROUP *sources = new_source_group();
     if (!sources) {
         error("enter_light_buttons: can't get group");
@@ -213,6 +214,8 @@ void enter_light_buttons(GROUP *page)
     send(page, "add-inter", controls.editor);
     send(page, "add-inter", controls.fade);
     g_ctl_set_lights();
+} catch (...) {
+    without_memory(__func__);
 }
 
 void g_ctl_set_lights(void)

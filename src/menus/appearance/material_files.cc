@@ -2,6 +2,7 @@
 // record instead.
 #include <rpc/xdr.h>
 
+#include "kernel/objects/exported.hh"
 #include "menus/files/chosen_file.hh"
 #include "zolpa/menus/appearance.h"
 
@@ -23,7 +24,7 @@ bool code(XDR *file, SUPROP *suprop)
 } // namespace
 
 int g_read_suprop_stddev(SUPROP *suprop, FILELIST *list)
-{
+try {
     if (g_no_xdr_file()) return send(suprop, "read") || error_box(not_coded);
     XDR *file = g_xdr_open_file(list->result, omRead | (list->open_mode & omPacked));
     if (!file) return error_box(not_opened);
@@ -33,10 +34,14 @@ int g_read_suprop_stddev(SUPROP *suprop, FILELIST *list)
     if (is_whole) send(read, "softcopy", suprop);
     if (read) send(read, "delete");
     return is_whole || error_box(not_coded);
+} catch (...) {
+    return without_memory(__func__);
 }
 
 int g_write_suprop_stddev(SUPROP *suprop, FILELIST *list)
-{
+try {
     const Written how = write_chosen_file(list, [suprop](XDR *file) { return code(file, suprop); });
     return how == Written::well || error_box(how == Written::not_opened ? not_opened : not_coded);
+} catch (...) {
+    return without_memory(__func__);
 }

@@ -2,6 +2,7 @@
 // scene gets its Suprop with the first edit, filled from the graphic device.
 #include <string>
 
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/free_hook.hh"
 #include "kernel/objects/held.hh"
 #include "kernel/objects/refer.hh"
@@ -254,7 +255,7 @@ void *open_color_layer(const Field &field)
 } // namespace
 
 void g_create_scene_suprop_layer(INTERACTIVE *opener)
-{
+try {
     if (!standard_manager) {
         error("g_create_scene_suprop_layer: No mgr");
         return;
@@ -265,6 +266,8 @@ void g_create_scene_suprop_layer(INTERACTIVE *opener)
         build_layer(opener);
     send(standard_manager, "add-cross-depend", layer, "update-suprop-layer");
     show_scene();
+} catch (...) {
+    without_memory(__func__);
 }
 
 // ---- the layer

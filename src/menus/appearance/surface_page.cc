@@ -1,6 +1,7 @@
 // The page "surf" of the standard menu: the material and the colours of the standard graphic
 // device, with which everything is drawn that brings none of its own.
 #include "devices/common/device_state.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/free_hook.hh"
 #include "manager/items/members.hh"
 #include "manager/main_loop/default_surface.hh"
@@ -170,7 +171,7 @@ GROUP *new_color_row()
 } // namespace
 
 void enter_surf_buttons(GROUP *page)
-{
+try {
     watch(surf_menu, page);
     when_freed(page, page_freed, nullptr);
     send(page, "add-inter", new_file_row());
@@ -186,6 +187,8 @@ void enter_surf_buttons(GROUP *page)
     send(page, "add-inter", new_color_row());
     if (GRAPHICDEVICE *device = g_graphicdevice_internal_get_current()) show_device(device);
     allow_reset(INACTIVE);
+} catch (...) {
+    without_memory(__func__);
 }
 
 void g_ctl_set_surfaces(void)

@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "kernel/files/replace_file.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/free_hook.hh"
 #include "zolpa/kernel/textdev.h"
 #include "zolpa/manager/manager.h"
@@ -43,7 +44,7 @@ CLASS *device_for(int open_mode)
 } // namespace
 
 int g_open_file_stddev(FILELIST *list)
-{
+try {
     close_file();
     CLASS *isa = list ? device_for(list->open_mode) : nullptr;
     if (!isa || !list->result) return 0;
@@ -52,6 +53,8 @@ int g_open_file_stddev(FILELIST *list)
     watch(previous_standard, standard_text_device);
     send(open_file, "set-stddev");
     return 1;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 int g_no_xdr_file(void)

@@ -2,6 +2,7 @@
 // walks through the object tree. What changes the tree stands in menus/tree/.
 #include <algorithm>
 
+#include "kernel/objects/exported.hh"
 #include "kernel/system/text.hh"
 #include "manager/main_loop/panels.hh"
 #include "manager/navigation.hh"
@@ -119,7 +120,7 @@ void show_in_cell(BUTTON *button, const INSTANCE *object)
 } // namespace
 
 void enter_manag_buttons(GROUP *page)
-{
+try {
     for (int i = 0; i < Neighbours::cells; i++) {
         watch(cross[i], new_cross_button(i));
         send(page, "add-inter", cross[i]);
@@ -127,6 +128,8 @@ void enter_manag_buttons(GROUP *page)
     for (ITEM *group : {new_lists_group(), new_local_time_group(), new_tree_group(),
                         new_scene_group(), new_animation_group()})
         send(page, "add-inter", group);
+} catch (...) {
+    without_memory(__func__);
 }
 
 /// Shows the current object and its neighbours on the page "manag", and tells everybody who asked

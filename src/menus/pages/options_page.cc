@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <thread>
 
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/held.hh"
 #include "kernel/objects/sending.hh"
 #include "kernel/system/text.hh"
@@ -75,7 +76,7 @@ void come_up(BUTTON *button)
 } // namespace
 
 void enter_opts_buttons(GROUP *page)
-{
+try {
     SELECTOR *row = new_item(Selector, I_Name, "opt-row", I_Size, MENU_MAX_SIZE, 1, I_End);
     for (int i = 0; i < page_count; i++) {
         watch(switch_buttons[i],
@@ -92,6 +93,8 @@ void enter_opts_buttons(GROUP *page)
         if (i == 0) send(row, "active-this", button);
         add_replacements(i);
     }
+} catch (...) {
+    without_memory(__func__);
 }
 
 // ---- items of clients and of display methods

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "devices/common/device_state.hh"
+#include "kernel/objects/exported.hh"
 #include "math/linear/box.hh"
 #include "menus/view/view.hh"
 #include "zolpa/devices/picking.h"
@@ -75,7 +76,7 @@ MATRIX_EDIT *new_view_editor()
 } // namespace
 
 void enter_trans_buttons(GROUP *page)
-{
+try {
     send(page, "add-inter", new_fit_group());
     send(page, "add-inter", new_axes_group());
     SELECTOR *row = new_item(Selector, I_Name, "trans-row", I_Redraw, 2, I_Size, 12, 1.5, I_Border,
@@ -91,6 +92,8 @@ void enter_trans_buttons(GROUP *page)
     send(page, "set-action", "take-view");
     watch(gd_sphere, new_view_sphere());
     ends_with(page, gd_sphere);
+} catch (...) {
+    without_memory(__func__);
 }
 
 /// Returns g_default_coordsys, which is made when there is none yet.

@@ -8,6 +8,7 @@
 #include "kernel/containers/list.hh"
 #include "kernel/files/object_file.hh"
 #include "kernel/objects/class.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/held.hh"
 #include "kernel/objects/info.hh"
 #include "kernel/objects/refer.hh"
@@ -193,23 +194,31 @@ void give_terms_to_copy(DAT *dat, int dimension)
 } // namespace
 
 void genmesh2d_generate(DAT *dat)
-{
+try {
     make_copy(dat, 2);
+} catch (...) {
+    without_memory(__func__);
 }
 
 void genmesh3d_generate(DAT *dat)
-{
+try {
     make_copy(dat, 3);
+} catch (...) {
+    without_memory(__func__);
 }
 
 void f_hdata2d_generate(DAT *dat)
-{
+try {
     give_terms_to_copy(dat, 2);
+} catch (...) {
+    without_memory(__func__);
 }
 
 void f_hdata3d_generate(DAT *dat)
-{
+try {
     give_terms_to_copy(dat, 3);
+} catch (...) {
+    without_memory(__func__);
 }
 
 int dat_object_type(const void *mesh)
@@ -221,7 +230,7 @@ int dat_object_type(const void *mesh)
 }
 
 DAT *dat_generate(void *object)
-{
+try {
     if (!object) return fail(no_argument, "generate DAT without object");
     const int type = dat_object_type(object);
     if (!type) return nullptr;
@@ -237,10 +246,12 @@ DAT *dat_generate(void *object)
     if (dat->object) return dat;
     send(dat, "delete");
     return nullptr;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 void dat_evaluate(DAT *dat)
-{
+try {
     if (!dat) return dat_show_error(no_argument, "evaluate DAT");
     if (dat->type != DAT_TYPE_GENMESH2D && dat->type != DAT_TYPE_GENMESH3D)
         return dat_show_error(unknown_class, "evaluate DAT");
@@ -253,6 +264,8 @@ void dat_evaluate(DAT *dat)
     dat->function_tree = function;
     dat->set_tree = set;
     give_terms_to_copy(dat, dimension_of(dat));
+} catch (...) {
+    without_memory(__func__);
 }
 
 void dat_list_free(DAT *dat)

@@ -2,6 +2,7 @@
 // is built when it is first asked for.
 #include "kernel/containers/list.hh"
 #include "kernel/objects/class.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/free_hook.hh"
 #include "kernel/system/text.hh"
 #include "manager/standard.hh"
@@ -109,8 +110,10 @@ void zl::dat::refresh_help_lists(DAT *dat)
 }
 
 void dat_generate_function_label_list(DAT *dat)
-{
+try {
     functions.refresh(dat);
+} catch (...) {
+    without_memory(__func__);
 }
 
 /// Explains the command that is chosen in the help layer.

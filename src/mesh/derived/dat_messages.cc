@@ -1,5 +1,6 @@
 // What the calculator tells the user: its error boxes and notes, and the listing of "show all".
 #include "kernel/containers/list.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/system/text.hh"
 #include "mesh/derived/dat.hh"
 #include "zolpa/manager/manager.h"
@@ -62,14 +63,18 @@ void show_data_functions(G_LIST *list)
 } // namespace
 
 void dat_show_error(int code, const char *context)
-{
+try {
     g_errorbox(format("\nDAT ERROR\n%s\n%s", context ? context : "", message_of(code)).c_str(),
                __FILE__, __LINE__, nullptr);
+} catch (...) {
+    without_memory(__func__);
 }
 
 void dat_show_info(const char *text)
-{
+try {
     g_infobox("DAT INFO", text);
+} catch (...) {
+    without_memory(__func__);
 }
 
 void dat_show_comm_str_tree(const DAT_COMM_STR_TREE *tree)

@@ -1,6 +1,7 @@
 // The language of the calculator: a text is split into commands and operands, the user's names are
 // replaced by their terms, and the other names are bound to commands and to functions of the mesh.
 #include "kernel/containers/list.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/system/text.hh"
 #include "mesh/derived/dat.hh"
 #include "zolpa/mesh/selector.h"
@@ -66,7 +67,7 @@ DAT_COMM_STR_TREE *split_command(Split tree)
 } // namespace
 
 DAT_COMM_STR_TREE *dat_gen_comm_str_tree(const char *string)
-{
+try {
     if (!string) return fail(no_argument, "generate string tree");
     if (strlen(string) >= DAT_TEXT_SIZE) return fail(no_memory, "string tree");
     if (open_brackets(string) != 0) return fail(missing_bracket, string);
@@ -76,6 +77,8 @@ DAT_COMM_STR_TREE *dat_gen_comm_str_tree(const char *string)
     tree->nargs = 1;
     copy_text(tree->args[0], string);
     return tree.release();
+} catch (...) {
+    return without_memory(__func__);
 }
 
 void dat_free_comm_str_tree(DAT_COMM_STR_TREE *tree)
@@ -122,7 +125,7 @@ int bind_argument(DAT_COMM_FCT_TREE &bound, int i, const DAT_COMM_STR_TREE &spli
 } // namespace
 
 GENMESH_FDATA *dat_get_data_func(const char *name, const G_LIST *list, int type, int *dim)
-{
+try {
     *dim = 0;
     if (!is_mesh_type(type, "get data function")) return nullptr;
     for (const FUNCTION_ENTRY *entry : entries<FUNCTION_ENTRY>(list))
@@ -131,6 +134,8 @@ GENMESH_FDATA *dat_get_data_func(const char *name, const G_LIST *list, int type,
             return entry->fdata;
         }
     return nullptr;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 void dat_get_data_func_info(const GENMESH_FDATA *record, int type, char *name, int *dim)
@@ -141,7 +146,7 @@ void dat_get_data_func_info(const GENMESH_FDATA *record, int type, char *name, i
 }
 
 DAT_COMM_FCT_TREE *dat_gen_comm_fct_tree(const DAT_COMM_STR_TREE *split, DAT *dat)
-{
+try {
     if (!split || !dat) return fail(no_argument, "generate function tree");
     if (!dat->el_comm) return fail(no_commands, "DAT");
     std::unique_ptr<DAT_COMM_FCT_TREE, decltype(&dat_free_comm_fct_tree)> bound(
@@ -164,6 +169,8 @@ DAT_COMM_FCT_TREE *dat_gen_comm_fct_tree(const DAT_COMM_STR_TREE *split, DAT *da
         bound->dim = dim;
     }
     return bound.release();
+} catch (...) {
+    return without_memory(__func__);
 }
 
 void dat_free_comm_fct_tree(DAT_COMM_FCT_TREE *tree)

@@ -11,6 +11,7 @@
 #include "devices/common/device_state.hh"
 #include "kernel/files/object_file.hh"
 #include "kernel/objects/class.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/free_hook.hh"
 #include "kernel/objects/upcast.hh"
 #include "scene/tree/scene.hh"
@@ -144,7 +145,7 @@ template <class Vertex> static SURFMESH_CORNER *new_patch(SURFMESH *surface, int
 }
 
 int g_InitSurfaceMesh()
-{
+try {
     if (!current) watch(current, send(SurfMesh, "new-instance", "isosurface"));
     if (!current) return 0;
     if (!current->blocks) current->blocks = new SURFMESH_BLOCK;
@@ -154,6 +155,8 @@ int g_InitSurfaceMesh()
     current->patches = nullptr;
     table.clear();
     return 0;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 SURFMESH_CORNER *g_SurfMeshInsertPatch(VEC3 *points, int n, const VEC3 normal)

@@ -9,6 +9,7 @@
 #include <string>
 #include <utility>
 
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/free_hook.hh"
 #include "kernel/system/text.hh"
 #include "mesh/functions/evaluator.hh"
@@ -304,7 +305,7 @@ void uninstall(FSEL_MODIFIER *modifier)
 } // namespace
 
 void set_slot_type(GENMESH *mesh, FSEL_MODIFIER *modifier, int type)
-{
+try {
     uninstall(modifier);
     if (type == FSEL_LOG)
         install_log(modifier);
@@ -313,6 +314,8 @@ void set_slot_type(GENMESH *mesh, FSEL_MODIFIER *modifier, int type)
     else if (type != FSEL_NONE)
         return g_infobox(nullptr, "set_slot_type: unknown type");
     modifier->modifier_type = type;
+} catch (...) {
+    without_memory(__func__);
 }
 
 void zl::free_modifier(FSEL_MODIFIER *modifier)

@@ -10,6 +10,7 @@
 
 #include "kernel/memory/optional_text.hh"
 #include "kernel/objects/class.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/variadic.hh"
 #include "mesh/functions/evaluator.hh"
 
@@ -166,10 +167,12 @@ bool zl::selects_nothing(const GENMESH *mesh)
 }
 
 int g_xdr_genmesh_function_selector(XDR *xdrs, GENMESH *mesh)
-{
+try {
     int version = 2;
     if (!g_xdr_version(xdrs, &version)) return 0;
     return xdrs->x_op == XDR_DECODE ? read_slots(xdrs, mesh, version) : write_slots(xdrs, mesh);
+} catch (...) {
+    return without_memory(__func__);
 }
 
 static void *get_function(const char *create_slot, va_list names)

@@ -7,6 +7,7 @@
 #include <span>
 #include <vector>
 
+#include "kernel/objects/exported.hh"
 #include "math/linear/vec3.hh"
 
 using namespace zl;
@@ -457,7 +458,9 @@ void Footprint::project(PRJ_RESULT &out, const PRJ_ELEMENT &element, int flags)
 } // namespace
 
 void g_project_element(PRJ_RESULT *out, const PRJ_ELEMENT *element, int flags)
-{
+try {
     static Footprint footprint; // keeps its memory from one element to the next
     footprint.project(*out, *element, flags);
+} catch (...) {
+    without_memory(__func__);
 }

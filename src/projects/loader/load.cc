@@ -1,4 +1,5 @@
 // Loading a module: it is opened and checked, what it depends on is loaded, and its start-up runs.
+#include "kernel/objects/exported.hh"
 #include "kernel/system/text.hh"
 #include "projects/loader/modules.hh"
 #include "projects/project.hh"
@@ -183,7 +184,7 @@ int start(const DSO_ENTRY &module, bool init_required)
 } // namespace
 
 int g_load_lib(const char *path, int init_required)
-{
+try {
     if (const DSO_ENTRY *open = find_lib(path); open && open->is_loading)
         return complain("g_load_dependencies: recursion error.");
     DSO_ENTRY *module = g_load_and_check_for_use(path);
@@ -194,10 +195,12 @@ int g_load_lib(const char *path, int init_required)
                            : complain("g_load_lib: loading dependencies failed");
     if (!result) g_close_dso(module);
     return result;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 int g_unload_lib(const char *path, int exit_required)
-{
+try {
     DSO_ENTRY *module = find_lib(path);
     if (!module || module->is_loading) return 0;
     if (module->extra_uses == 0) {
@@ -207,10 +210,12 @@ int g_unload_lib(const char *path, int exit_required)
     }
     g_close_dso(module);
     return 1;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 int g_lib_one_action(const char *given_path)
-{
+try {
     const DSO_INFO *info = g_evaluate_lib(given_path, 0);
     if (!info || !(info->flags & DSO_ACTION)) return 0;
     const std::string path = given_path;
@@ -219,6 +224,8 @@ int g_lib_one_action(const char *given_path)
     const int result = action ? action() : complain("couldn't locate the symbol \"g_lib_action\"");
     g_unload_lib(path.c_str(), 0);
     return result;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 // ---- loading on demand

@@ -3,6 +3,7 @@
 #include <dlfcn.h>
 
 #include "kernel/containers/list.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/free_hook.hh"
 #include "kernel/objects/sending.hh"
 #include "projects/loader/modules.hh"
@@ -233,17 +234,21 @@ template <class Find> int replace_by(const char *path, Find find_old)
 } // namespace
 
 int g_replace_lib(const char *old_path, const char *new_path)
-{
+try {
     if (!find_lib(old_path)) return complain("No DSO to replace");
     return replace_by(new_path, [&](const DSO_ENTRY &) { return find_lib(old_path); });
+} catch (...) {
+    return without_memory(__func__);
 }
 
 int g_replace_lib_by_descr(const char *new_path)
-{
+try {
     return replace_by(new_path, [](const DSO_ENTRY &module) {
         DSO_ENTRY *old_module =
             module.ident ? find_lib_ident(module.ident->c_str(), &module) : nullptr;
         if (!old_module) complain(module.ident ? "No DSO to replace" : "No ident entry found");
         return old_module;
     });
+} catch (...) {
+    return without_memory(__func__);
 }

@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include "kernel/memory/new_record.hh"
+#include "kernel/objects/exported.hh"
 #include "projects/loader/modules.hh"
 #include "projects/project.hh"
 
@@ -256,13 +257,17 @@ void scan(bool is_asked_for)
 } // namespace
 
 void g_scan_libs()
-{
+try {
     scan(false);
+} catch (...) {
+    without_memory(__func__);
 }
 
 void g_rescan_libs()
-{
+try {
     start_kernel();
     infos().clear();
     scan(true);
+} catch (...) {
+    without_memory(__func__);
 }

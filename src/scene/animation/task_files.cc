@@ -4,6 +4,7 @@
 #include <cstring>
 #include <memory>
 
+#include "kernel/objects/exported.hh"
 #include "manager/items/members.hh"
 #include "scene/animation/time_object.hh"
 #include "zolpa/widgets/file_list.h"
@@ -84,10 +85,12 @@ bool Parameters::read(FILE *input)
 
 int g_time_parm_get_data(FILE *input, TIME_PARM *parm, const char *name, const char *directory,
                          double *time)
-{
+try {
     Parameters parameters;
     return parameters.read(input) &&
            parameters.give_to(parm, name, directory ? directory : "", time);
+} catch (...) {
+    return without_memory(__func__);
 }
 
 /// Reads the file with the receiver's name and the extension "to" in a directory, which ends with

@@ -4,6 +4,7 @@
 
 #include "devices/common/device_state.hh"
 #include "kernel/objects/class.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/system/text.hh"
 #include "math/linear/vec3.hh"
 #include "triang/picking/point_choice.hh"
@@ -65,12 +66,14 @@ bool allocate(CS_AXIS *axis, int n)
 } // namespace
 
 CS_AXIS *g_create_coordaxis()
-{
+try {
     auto *axis = new CS_AXIS();
     axis->arrow_size = 2;
     axis->arrow_distance = 1;
     axis->mark_factor = 1.5;
     return axis;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 void empty_coordaxis(CS_AXIS *axis)

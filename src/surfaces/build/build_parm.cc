@@ -1,6 +1,7 @@
 // Build_Parm, the corners and the parts of a built surface: their rulers, and how they are read.
 #include <map>
 
+#include "kernel/objects/exported.hh"
 #include "scene/animation/rulers.hh"
 #include "surfaces/build/build.hh"
 #include "triang/storage/cleared.hh"
@@ -308,7 +309,7 @@ private:
 
 int g_build_parm_get_data(FILE *input, SURFACE_BUILD *surface, const char *name,
                           const char *directory, double *time)
-{
+try {
     char names[256];
     if (!g_time_parm_get_var_list(surface->time_parm, names))
         return complain("can't get variable list");
@@ -336,4 +337,6 @@ int g_build_parm_get_data(FILE *input, SURFACE_BUILD *surface, const char *name,
     }
     connect_rulers(as_animation(surface));
     return 1;
+} catch (...) {
+    return without_memory(__func__);
 }

@@ -3,6 +3,7 @@
 
 #include <rpc/xdr.h>
 
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/info.hh"
 #include "projects/new_object.hh"
 #include "scene/animation/rulers.hh"
@@ -69,7 +70,7 @@ ZL_PROJECT_METHOD("curve", Curve_Parm, "free", curve_parm_free, 0);
 
 int g_curve_parm_get_data(FILE *input, TIME_CURVE *curve, const char *name, const char *directory,
                           double *time)
-{
+try {
     CURVE_PARM *parm = curve->curve_parm;
     send(parm, "list-free");
     int points;
@@ -94,6 +95,8 @@ int g_curve_parm_get_data(FILE *input, TIME_CURVE *curve, const char *name, cons
     if (!parm->dstrbn_ruler) return error("g_curve_parm_get_data: can't create ruler");
     refer(parm->dstrbn, parm->dstrbn_ruler->spline);
     return 1;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 // ---- the life of a curve

@@ -1,6 +1,7 @@
 // Domain_Parm, the parameter domain of a surface: its parts, their rulers, and how it is read.
 #include <cmath>
 
+#include "kernel/objects/exported.hh"
 #include "scene/animation/rulers.hh"
 #include "surfaces/explicit/domain.hh"
 #include "triang/storage/cleared.hh"
@@ -286,7 +287,7 @@ bool make_rulers(DOMAIN_PARM *domain, int part, const std::string &stem, double 
 
 int g_domain_parm_get_data(FILE *file, EXPLICIT *surface, const char *name, const char *prefix,
                            double *time)
-{
+try {
     constexpr const char *indent = "                      ";
     int parts, max_parts;
     if (!get_int(&parts, file)) return complain("no number of parts");
@@ -309,4 +310,6 @@ int g_domain_parm_get_data(FILE *file, EXPLICIT *surface, const char *name, cons
         return 0;
     }
     return 1;
+} catch (...) {
+    return without_memory(__func__);
 }

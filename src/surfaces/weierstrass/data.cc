@@ -1,5 +1,6 @@
 // The Weierstrass data of a surface: where they come from, the integrands that they give, and the
 // arguments at which they are taken.
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/free_hook.hh"
 #include "projects/project.hh"
 #include "surfaces/catalogue/catalogue.hh"
@@ -182,7 +183,7 @@ Complex Arguments::at(int part, int i, int j, double u, double v) const
 }
 
 COMPLEX get_argument(void *object, int part, int i, int j)
-{
+try {
     auto *surface = static_cast<EXPLICIT *>(object);
     const DOMAIN_PARM *domain =
         g_has_superclass(surface, Explicit) ? surface->domain_parm : nullptr;
@@ -192,6 +193,9 @@ COMPLEX get_argument(void *object, int part, int i, int j)
     }
     const Arguments arguments(surface); // may move the ranges
     return arguments.at(part, i, j, u_at(domain, part, i), v_at(domain, part, j));
+} catch (...) {
+    without_memory(__func__);
+    return {};
 }
 
 COMPLEX get_circle(COMPLEX c, double r, double phi)

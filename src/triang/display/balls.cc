@@ -1,5 +1,6 @@
 // Points in the picture: as dots, and as balls. One icosahedron stands in for every ball.
 #include "devices/common/device_state.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/free_hook.hh"
 #include "triang/storage/storage.hh"
 #include "triang/storage/triang_point.hh"
@@ -71,7 +72,7 @@ template <class Triang> void *display_balls(void *(*display)())
 } // namespace
 
 TRIANG2D *get_icosaeder(const double ball[4])
-{
+try {
     static TRIANG2D *icosahedron;
     if (!icosahedron) watch(icosahedron, make_icosahedron());
     if (!icosahedron) {
@@ -85,6 +86,8 @@ TRIANG2D *get_icosaeder(const double ball[4])
         icosahedron->z[i] = point[2];
     }
     return icosahedron;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 /// Draws a ball of this radius at every point.

@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "kernel/objects/class.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/system/error.hh"
 #include "math/linear/diameter.hh"
 #include "triang/storage/triang_point.hh"
@@ -71,11 +72,13 @@ double g_triang1d_get_length(const TRIANG1D *t)
 }
 
 double g_triang2d_get_size(const TRIANG2D *t)
-{
+try {
     if (!has_point(t, 0)) return report("g_triang2d_get_size");
     std::vector<Vec3> points;
     for (int i = 0; i < t->number_of_points; i++) points.push_back(point_at(t, i));
     return diameter_of(std::move(points));
+} catch (...) {
+    return without_memory(__func__);
 }
 
 double g_triang2d_point_sqrdist(const TRIANG2D *t, int i, int j)

@@ -3,6 +3,7 @@
 #include <functional>
 #include <string_view>
 
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/free_hook.hh"
 #include "kernel/objects/held.hh"
 #include "widgets/composite.hh"
@@ -140,10 +141,12 @@ void *take_note(Self<SPLINE_EDITOR> &self, bool succeeded)
 } // namespace
 
 SPLINE_EDITOR *spline_editor_get_std(void)
-{
+try {
     static SPLINE_EDITOR *shared;
     if (!shared) watch(shared, send(Spline_Editor, "new-instance", "Spline Editor"));
     return shared;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 // ---- made and freed

@@ -10,6 +10,7 @@
 
 #include "kernel/memory/new_record.hh"
 #include "kernel/objects/class_tree.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/held.hh"
 #include "kernel/objects/sending.hh"
 #include "manager/items/members.hh"
@@ -160,12 +161,14 @@ void complete_path(FILELIST *list, char *text, size_t size)
 } // namespace
 
 void g_filelist_change_dir(FILELIST *list, char *text)
-{
+try {
     if (!prepare_paths(list)) return;
     std::string_view rest = text;
     const std::string directory = file_paths::follow(*list->path_ref, list->start_dir, rest);
     *list->path_ref = g_strchange(*list->path_ref, directory.c_str());
     memmove(text, rest.data(), rest.size() + 1);
+} catch (...) {
+    without_memory(__func__);
 }
 
 // ---- made and freed

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "kernel/memory/optional_text.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/free_hook.hh"
 #include "kernel/objects/held.hh"
 #include "kernel/objects/sending.hh"
@@ -81,7 +82,7 @@ void delete_for_user(MULTIEDITOR *editor, MR_DESCR *variable)
 } // namespace
 
 MR_DESCR *g_me_descr_derive(MULTIEDITOR *editor)
-{
+try {
     const ME_CONSTRUCTOR &model = *editor->constructor;
     if (model.declaration_format < dfInt || model.declaration_format > dfDouble) {
         error("g_me_descr_derive: declaration format not allowed.");
@@ -99,6 +100,8 @@ MR_DESCR *g_me_descr_derive(MULTIEDITOR *editor)
     watch(variable->notify_target, model.notify_target);
     store_method(variable->notify_method, model.notify_method);
     return variable;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 // ---- made and freed

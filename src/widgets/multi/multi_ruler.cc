@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "kernel/memory/optional_text.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/free_hook.hh"
 #include "kernel/objects/held.hh"
 #include "kernel/objects/sending.hh"
@@ -86,7 +87,7 @@ MR_DESCR *g_mr_descr_new()
 }
 
 void g_mr_descr_free(MR_DESCR *variable)
-{
+try {
     if (!variable) return;
     watch(variable->notify_target, nullptr);
     g_strfree(variable->name);
@@ -95,6 +96,8 @@ void g_mr_descr_free(MR_DESCR *variable)
     g_rulerconfig_free(variable->config);
     if (variable->storage) g_mem_free(variable->storage, sizeof *variable->storage);
     g_mem_free(variable, sizeof *variable);
+} catch (...) {
+    without_memory(__func__);
 }
 
 void g_mr_descr_print(const MR_DESCR *variable)
@@ -121,10 +124,12 @@ void g_mr_descr_print(const MR_DESCR *variable)
 }
 
 MR_DESCR *g_mr_descr_get_by_pmr(const MULTIRULER *ruler, int pmr_id)
-{
+try {
     for (MR_DESCR *variable : objects_of<MR_DESCR>(ruler->family))
         if (variable->pmr_id == pmr_id) return variable;
     return nullptr;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 void g_mr_descr_set_pmr_flags(MULTIRULER *ruler, const MR_DESCR *variable)

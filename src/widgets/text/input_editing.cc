@@ -9,6 +9,7 @@
 #include <tuple>
 
 #include "kernel/containers/list.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/held.hh"
 #include "kernel/objects/sending.hh"
 #include "manager/layers/clipping.hh"
@@ -92,7 +93,7 @@ extern "C" void *input_set_keyactive()
 ZL_METHOD(Input, "set-keyactive", input_set_keyactive, 0);
 
 void g_input_is_ready_with_input(MANAGER *manager, INPUT *field)
-{
+try {
     Held held(field);
     manager->key_active = nullptr;
     field->editing = field->fresh = 0;
@@ -107,6 +108,8 @@ void g_input_is_ready_with_input(MANAGER *manager, INPUT *field)
     send(field, "mark-side-effect");
     send(field, "use-redraw-flag", nullptr);
     send(field, "update");
+} catch (...) {
+    without_memory(__func__);
 }
 
 extern "C" void *input_cancel_action()

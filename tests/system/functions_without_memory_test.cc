@@ -1,0 +1,189 @@
+// Functions that clients call without a message go on without memory: each call is made while one
+// of its allocations fails, for each of them, and then once more.
+#include <functional>
+
+#include "devices/common/device_state.hh"
+#include "kernel/memory/heap.hh"
+#include "kernel/objects/class.hh"
+#include "math/linear/vec3.hh"
+#include "objects.hh"
+#include "printed.hh"
+#include "scratch_directory.hh"
+#include "triang/mesh.hh"
+#include "zolpa.h"
+
+using namespace zl;
+using namespace zl::test;
+
+namespace
+{
+
+TRIANG2D *square()
+{
+    static TRIANG2D *mesh = make_square();
+    return mesh;
+}
+
+GRAPHICDEVICE *paper()
+{
+    static GRAPHICDEVICE *device = send(GraphicPs, "new-instance", "picture");
+    return device;
+}
+
+bool writes_image()
+{
+    IRGB_FILE *image = irgb_open_write("image", 1, 3, 4, 2, 3, "image");
+    if (!image) return false;
+    const unsigned char values[] = {1, 2, 3, 3};
+    bool written = true;
+    for (int i = 0; i < 6; i++) written &= irgb_write(image, i / 3, i % 3, values) != 0;
+    return irgb_close_write(image) && written;
+}
+
+bool reads_image()
+{
+    IRGB_FILE *image = irgb_open_read("image");
+    if (!image) return false;
+    unsigned char values[4] = {};
+    const bool read = irgb_read(image, 1, 2, values) && values[1] == 2;
+    return irgb_close_read(image) && read;
+}
+
+bool writes_object()
+{
+    XDR *file = g_xdr_open_file("object", omWrite);
+    if (!file) return false;
+    void *object = square();
+    const bool written = g_xdr_instance(file, &object);
+    return g_xdr_close_file(file) && written;
+}
+
+bool reads_object()
+{
+    XDR *file = g_xdr_open_file("object", omRead);
+    if (!file) return false;
+    INSTANCE *object = nullptr;
+    const bool read = g_xdr_instance(file, &object);
+    g_xdr_close_file(file);
+    if (object) send(object, "delete");
+    return read && object;
+}
+
+// A picture that misses something must not take the place of the file.
+bool prints_frame()
+{
+    send(paper(), "set-stddev");
+    paper()->clear();
+    for (int i = 0; i < 300; i++) {
+        paper()->begin_patch();
+        for (const Vec3 &corner : {Vec3(0, 0, i / 400.0), Vec3(0.5, 0, 0), Vec3(0.5, 0.5, 0)})
+            paper()->patch_vertex(corner);
+        paper()->end_patch();
+    }
+    paper()->text(Vec3(0, 0.5, 0), "a text that has a block of its own");
+    std::filesystem::remove("picture.ps");
+    send(paper(), "set-filename", "picture.ps");
+    const bool ended = paper()->attribute(G_MODE_END_FRAME, G_DOUBLEBUFFER, nullptr) >= 0;
+    EXPECT_EQ(ended, std::filesystem::exists("picture.ps"));
+    return ended;
+}
+
+bool writes_scene_file()
+{
+    const void *written = send(square(), "rayshade");
+    return written;
+}
+
+bool reads_settings()
+{
+    g_resourcedev_parse(Colorbar, "/Colorbar");
+    return true;
+}
+
+bool reads_formula()
+{
+    static char text[] = "sin(x) * x;";
+    FILE *file = fmemopen(text, strlen(text), "r");
+    if (!file) return false;
+    T_FUN *formula = get_t_fun("x", file);
+    fclose(file);
+    if (formula) send(formula, "delete");
+    return formula;
+}
+
+bool makes_texture()
+{
+    static COLORBAR *bar = send(Colorbar, "new-instance", "bar");
+    if (!bar) return false;
+    bar->texture_flags |= CB_TEXTURE_OUTDATED;
+    g_colorbar_update_texture(bar, paper());
+    return g_colorbar_value_alloc(bar, 5);
+}
+
+bool clips_surface()
+{
+    TRIANG2D *copy = send(square(), "hardcopy");
+    if (!copy) return false;
+    fix_clip_t2(
+        copy, [](double x, double, double, void *) { return x - 0.3; }, nullptr);
+    const bool is_clipped = copy->number_of_points > square()->number_of_points;
+    send(copy, "delete");
+    return is_clipped;
+}
+
+bool makes_small_objects()
+{
+    TRIANG2D *icosahedron = get_icosaeder(std::array<double, 4>{0, 0, 0, 1}.data());
+    G_LIST *methods = get_method_list(Scene);
+    CS_AXIS *axis = g_create_coordaxis();
+    if (axis) delete_coordaxis(axis);
+    if (methods) send(methods, "delete");
+    return icosahedron && methods && axis && g_triang2d_get_size(square()) > 0;
+}
+
+bool draws_solids()
+{
+    Vec3 tip(0.5, 0, 0);
+    send(paper(), "set-stddev");
+    g_draw_arrow(Vec3(), tip.v, 0.1, 8, 0, 0, nullptr, paper());
+    g_draw_tube(square(), 4, g_vec3_assign_triang_node, 6, 0.1);
+    const bool ended = paper()->attribute(G_MODE_END_FRAME, G_DOUBLEBUFFER, nullptr) >= 0;
+    return ended;
+}
+
+constexpr struct {
+    const char *name;
+    bool (*call)();
+} calls[] = {{"image written", writes_image},
+             {"image read", reads_image},
+             {"object written", writes_object},
+             {"object read", reads_object},
+             {"frame", prints_frame},
+             {"scene file", writes_scene_file},
+             {"settings", reads_settings},
+             {"formula", reads_formula},
+             {"texture", makes_texture},
+             {"clip", clips_surface},
+             {"small objects", makes_small_objects},
+             {"solids", draws_solids}};
+
+} // namespace
+
+TEST(FunctionsWithoutMemory, FailAndWorkAgain)
+{
+    constexpr int most = 400;
+    g_batch_mode = 1;
+    const ScratchDirectory scratch;
+    for (const auto &[name, call] : calls) {
+        EXPECT_TRUE(call()) << name;
+        int failures = 0, allocation = 0;
+        for (bool had_enough = false; !had_enough && allocation < most;) {
+            SCOPED_TRACE(std::string(name) + ", allocation " + std::to_string(++allocation));
+            heap::failing_allocation = allocation;
+            failures += !call();
+            had_enough = std::exchange(heap::failing_allocation, 0) > 0;
+            EXPECT_TRUE(call());
+        }
+        printf("@ %s: %d allocations, %d failures\n", name, allocation - 1, failures);
+    }
+}
