@@ -12,8 +12,9 @@
  * "init-data" () to a new mesh, "free-data" () before it is freed, "copy-data" (copy) when it is
  * copied, "read-data" and "write-data" (file name) when it is loaded or stored. The last three
  * return NULL on failure. A copy has the call-backs, but neither functions nor user_data unless
- * "copy-data" gives them to it. Object files know a subclass only when it has an "xdr" method of
- * its own, for which a call of g_xdr_superclass is enough. */
+ * "copy-data" gives them to it. The same copy may be filled again at each time step: functions that
+ * are then added replace those of the same name. Object files know a subclass only when it has an
+ * "xdr" method of its own, for which a call of g_xdr_superclass is enough. */
 #ifndef ZOLPA_MESH_GENMESH_H
 #define ZOLPA_MESH_GENMESH_H
 
@@ -25,7 +26,7 @@ ZL_BEGIN_C
 
 /* Access modes: other views of its elements that a mesh may offer in access_capability. */
 enum {
-    MESH_ACCESS_SORTED = 1,  /* sorted by depth, for the matrix that "set-sort-matrix" was sent */
+    MESH_ACCESS_SORTED = 1,  /* the farthest first, by the matrix that "set-sort-matrix" sends */
     MESH_ACCESS_BOUNDARY = 2 /* only those at the boundary */
 };
 
