@@ -182,7 +182,7 @@ void Sort::find_intersects()
 }
 
 // What waits, by its farthest point. At the same depth lines come after triangles, and otherwise
-// all keeps the order of drawing.
+// what was drawn first comes last, so that it is seen.
 std::vector<int> Sort::create_sorted_list()
 {
     std::vector<std::tuple<double, bool, int, int>> keys;
@@ -191,7 +191,7 @@ std::vector<int> Sort::create_sorted_list()
     for (int leaf : leaves) {
         const DEPTH_PATCH &patch = tree.patch(leaf);
         const double raised = patch.serial == cut_line_serial ? 0.01 * g_depthsort_z_interval : 0;
-        keys.emplace_back(patch.min(2) + raised, patch.type != DEPTH_PATCH::triangle, patch.serial,
+        keys.emplace_back(patch.min(2) + raised, patch.type != DEPTH_PATCH::triangle, -patch.serial,
                           leaf);
     }
     std::ranges::sort(keys);

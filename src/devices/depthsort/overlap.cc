@@ -64,6 +64,12 @@ struct Stretch {
     double length() const { return xy_distance(from, to); }
 };
 
+// Of two at the same depth the one that was drawn first is seen, as in a depth buffer.
+bool wins_tie(int serial, int other_serial)
+{
+    return serial < other_serial;
+}
+
 // By the lowest and the highest point of a primitive above another one.
 Relation by_heights(double low, double high, double margin, bool can_be_cut, bool wins_ties)
 {
@@ -94,7 +100,8 @@ Relation triangle_to_triangle(const DEPTH_PATCH &small, const DEPTH_PATCH &large
         low = std::min(low, plane.height_of(others[i]));
         high = std::max(high, plane.height_of(others[i]));
     }
-    return by_heights(low, high, tolerance.same_depth, !small.flat, small.serial > large.serial);
+    return by_heights(low, high, tolerance.same_depth, !small.flat,
+                      wins_tie(small.serial, large.serial));
 }
 
 // The line does not cross the triangle, but may be painted over its rim.
@@ -155,7 +162,8 @@ Relation line_to_line(const DEPTH_PATCH &small, const DEPTH_PATCH &large)
     common.cut(beyond(left.opposite(), large[1]).grown(-margin));
     if (!common.is_left) return {Relation::apart};
     const double height = large.plane().height_of(common.middle());
-    return by_heights(height, height, tolerance.same_depth, false, small.serial > large.serial);
+    return by_heights(height, height, tolerance.same_depth, false,
+                      wins_tie(small.serial, large.serial));
 }
 
 Relation compare_with_larger(const DEPTH_PATCH &small, const DEPTH_PATCH &large)
@@ -249,11 +257,11 @@ Shadow::Shadow(const DEPTH_PATCH &patch)
     plane = {backwards, dot(backwards, patch[0])};
 }
 
-// Of two at the same depth, the one that was drawn later is in front.
 bool Shadow::misses(const DEPTH_PATCH &other) const
 {
     if (!is_known || other.type != DEPTH_PATCH::triangle) return false;
-    const double depth = other.serial > serial ? tolerance.same_depth : -tolerance.same_depth;
+    const double depth =
+        wins_tie(other.serial, serial) ? tolerance.same_depth : -tolerance.same_depth;
     return plane.misses(other, depth) || std::ranges::any_of(edges, [&](const Side &edge) {
                return edge.misses(other, tolerance.g_ttol);
            });

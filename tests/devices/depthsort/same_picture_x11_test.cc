@@ -33,7 +33,8 @@ void draw_surface(GRAPHICDEVICE *dev, int steps, const Vec3 &color, Surface at)
 }
 
 // A torus, a wave and a plane that pierce each other, three sticks that lie on each other in a
-// ring, and a line through it all, in perspective.
+// ring, and a line through it all, in perspective. The plane is drawn twice: what was there first
+// is seen.
 void draw_scene(GRAPHICDEVICE *dev)
 {
     MATRIX44 perspective = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 0.5, 0}, {0, 0, -0.25, 1}}, tilt;
@@ -55,8 +56,10 @@ void draw_scene(GRAPHICDEVICE *dev)
     draw_surface(dev, 9, {0, 1, 0}, [](double u, double v) {
         return Vec3(1.6 * u - 0.8, 1.6 * v - 0.8, 0.25 * std::sin(6 * u + 2 * v));
     });
-    draw_surface(dev, 1, {0, 0, 1},
-                 [](double u, double v) { return Vec3(3 * u - 1.5, 0.3 * v - 0.2 * u, v - 0.5); });
+    for (const Vec3 &color : {Vec3(0, 0, 1), Vec3(0.5, 0.5, 0.5)})
+        draw_surface(dev, 1, color, [](double u, double v) {
+            return Vec3(3 * u - 1.5, 0.3 * v - 0.2 * u, v - 0.5);
+        });
     for (int i = 0; i < 3; i++)
         draw_surface(dev, 1, Vec3(i != 0, i != 1, i != 2), [i](double u, double v) {
             const double c = std::cos(2 * M_PI * i / 3), s = std::sin(2 * M_PI * i / 3);
