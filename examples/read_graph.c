@@ -6,7 +6,7 @@
 
 int main(int argc, char **argv)
 {
-    const char *path = argc > 1 ? argv[1] : "graph.gso";
+    const char *path = argc > 1 ? argv[1] : "graph.gr";
     make_classes();
     PENDANT *left = NULL;
     XDR *file = g_xdr_open_file(path, omRead);

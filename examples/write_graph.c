@@ -38,7 +38,7 @@ static TORUS_KNOT *new_knot(CLASS *isa, const char *name, int turns, int winding
 
 int main(int argc, char **argv)
 {
-    const char *path = argc > 1 ? argv[1] : "graph.gso";
+    const char *path = argc > 1 ? argv[1] : "graph.gr";
     make_classes();
     CLASS *Torus_Knot = ZOLPA(Curve, "new-class")("Torus_Knot", (int)sizeof(TORUS_KNOT));
     ZOLPA(Torus_Knot, "add-method")("xdr", torus_knot_xdr);

@@ -116,13 +116,14 @@ def expanded(parameters, body, arguments):
 
 
 def made_by_macros(source, macros):
-    """A comment above the use describes the class that the macro declares, or else its methods."""
+    """A comment above the use describes the class that the macro declares, or else its methods, also
+    those that other macros make for it."""
     for use in MACRO_USE.finditer(source.text):
         comment, name, arguments = use.groups()
         if name not in macros:
             continue
         text = expanded(*macros[name], arguments_in(arguments))
-        described = r"\w+_CLASS\(" if "_CLASS(" in text else 'extern "C"'
+        described = r"\w+_CLASS\(" if "_CLASS(" in text else r'extern "C"|(?!ZL_\w*METHOD)[A-Z]\w+\('
         text = re.sub(f"^(?={described})", lambda _: comment, text, flags=re.M)
         made = Source(source.path, text, source.head, source.line_of(use.start(2)))
         yield made

@@ -149,6 +149,7 @@ template <class Record, class Field> void *get_field(Field Record::*field, Field
 // Older files know a module class by another name. Objects are read only by an "xdr" of their own
 // class.
 #define ZL_FORMER_NAME(Former, former, Class, prefix, Record)                                      \
+    /* The name of Class in older files. */                                                        \
     ZL_CLASS(Former, Class, Record);                                                               \
     extern "C" void *former##_xdr(XDR *xdrs)                                                       \
     {                                                                                              \
