@@ -18,11 +18,11 @@ template <class Record, class Base>
 using ConstLike = std::conditional_t<std::is_const_v<Record>, const Base, Base>;
 
 #define ZL_UPCAST(function, Base, field)                                                           \
-    template <class Record>                                                                        \
-    auto *function(Record *record) requires(                                                       \
-        offsetof(Record, field) == offsetof(Base, field) &&                                        \
-        std::is_same_v<decltype(Record::field), decltype(Base::field)>)                            \
+    template <class Record> auto *function(Record *record)                                         \
     {                                                                                              \
+        static_assert(offsetof(Record, field) == offsetof(Base, field) &&                          \
+                          std::is_same_v<decltype(Record::field), decltype(Base::field)>,          \
+                      "the record does not begin like " #Base);                                    \
         return reinterpret_cast<zl::ConstLike<Record, Base> *>(record);                            \
     }                                                                                              \
     template <class Record> Base *function(const zl::Self<Record> &self)                           \
