@@ -97,6 +97,7 @@ extern "C" void *adapt2d_set_rfc_field(int element)
     if (element < 0 || element >= self->number_of_elements || !has_records<ADAPT2D>(self) ||
         !std::all_of(self->vertex[element], self->vertex[element] + 3, is_point))
         return self.fail("set-rfc-field: no such triangle");
+    if (!has_coordinates<ADAPT2D>(self)) return self.done(nullptr);
     reset_record(self, element);
     return self.done();
 }

@@ -197,7 +197,8 @@ extern "C" void *adapt2d_copy_refine(const ADAPT2D *other)
     if (other->number_of_elements != self->number_of_elements)
         return self.fail("adapt2d_copy_refine: different connectivity\n");
     const int room = self->max_number_of_elements, number = std::min(record_count(other), room);
-    if (!send(self, "refinement-alloc", room)) return self.done(nullptr);
+    if (!triang::has_places(triang::points_of(other)) || !send(self, "refinement-alloc", room))
+        return self.done(nullptr);
     if (number) memmove(self->refine, other->refine, number * sizeof(REFINE2D));
     refresh_records<ADAPT2D>(self, number, room);
     // Which edge of a triangle is the longest may differ between the two.

@@ -231,7 +231,8 @@ extern "C" void *triang1d_refine_moving_object(double fraction)
     Self<TRIANG1D> self(on_instance);
     if (!self) return self.fail(cannot_refine);
     const int count = self->number_of_points;
-    if (count <= 1 || fraction == 0 || count > INT_MAX / 2) return self.done(nullptr);
+    if (count <= 1 || fraction == 0 || count > INT_MAX / 2 || !triang::has_places(self))
+        return self.done(nullptr);
     const std::vector<Vec3> points = with_midpoints(points_in(self), fraction);
     printf("Local refine: %d + (%d)\n", count, int(points.size()) - count);
     // The objects of a series have one class.

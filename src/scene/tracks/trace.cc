@@ -223,7 +223,8 @@ extern "C" void *trace_get_object(TRIANG0D *target, double time)
 {
     Self<TRACE> self(on_instance);
     if (!self) return self.fail("get-object : can't handle classes\n");
-    if (self->number_of_points < 1 || (target && !g_has_superclass(target, Triang0d)))
+    if (self->number_of_points < 1 || (target && !g_has_superclass(target, Triang0d)) ||
+        !triang::has_places(triang::points_of<TRACE>(self)))
         return self.done(nullptr);
     if (!target) target = send(Triang0d, "new-instance", "trace-point");
     const Vec3 point = point_at(self, time);
@@ -564,7 +565,8 @@ extern "C" void *streakline_get_object(TRIANG1D *target, double time)
     if (!self) return self.fail("get-object : can't handle classes\n");
     const STREAKLINE *streak = self;
     const int n = streak->number_of_points;
-    if (target && (!g_has_superclass(target, Triang1d) || g_has_superclass(target, StreakLine)))
+    if ((target && (!g_has_superclass(target, Triang1d) || g_has_superclass(target, StreakLine))) ||
+        !triang::has_places(triang::points_of(streak)))
         return self.done(nullptr);
     if (!target) target = send(Triang1d, "new-instance", "streak-line");
     target->number_of_points = 0;

@@ -106,6 +106,20 @@ TEST_F(Tracks, AStreakLineRunsThroughItsParticles)
     EXPECT_EQ(now->x[now->number_of_points - 1], 5);
 }
 
+TEST_F(Tracks, WithoutPlacesTheyHaveNoStates)
+{
+    TRIANG1D *tracks[] = {line<TRIANG1D>(Trace, {{0, 0, 0}, {2, 0, 0}}),
+                          own<TRIANG1D>(send(StreakLine, "new-instance", "streak"))};
+    send(tracks[1], "list-alloc", 2, 1);
+    tracks[1]->number_of_points = 2;
+    for (TRIANG1D *track : tracks) {
+        double *x = std::exchange(track->x, nullptr);
+        EXPECT_NE(reported([&] { EXPECT_FALSE(send(track, "get-object", nullptr, 0.5)); }), "")
+            << track->isa->name;
+        track->x = x;
+    }
+}
+
 TEST_F(Tracks, TheTimesOfATraceFollowItsPoints)
 {
     const auto path = [this](double begin) {

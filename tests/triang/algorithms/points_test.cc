@@ -226,6 +226,7 @@ TEST(Points, WithoutPlacesAreReported)
             {"matrix-mult", [&] { return bool(send(mesh, "matrix-mult", m)); }},
             {"interpol", [&] { return bool(send(between, "interpol", mesh, mesh, 0.5)); }},
             {"point-disp", [&] { return bool(send(mesh, "point-disp")); }},
+            {"refine-moving-object", [&] { return bool(send(mesh, "refine-moving-object", 0.5)); }},
             {"show-send", [&] { return bool(send(mesh, "show-send")); }}};
         for (const auto &[name, is_answered] : messages) {
             if (!send(isa, "find-method", name)) continue;
