@@ -2,6 +2,7 @@
 // the user clicks. Finite-element objects and call-back meshes word it differently.
 #include "flow/probes/sampling.hh"
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/new_object.hh"
 #include "kernel/system/text.hh"
 #include "projects/project.hh"
 #include "zolpa/widgets.h"
@@ -37,10 +38,8 @@ public:
     {
         const MANAGER *manager = send(Manager, "get-stdmgr");
         if (!manager) return;
-        if (!layer) make_layer();
+        prepare(coordinates, components);
         Held held(layer);
-        make_room(coordinates, components);
-        write_labels();
         send(layer, "show");
         do send(manager, "check-refresh");
         while (next() != G_PICK_RIGHT);
@@ -72,11 +71,24 @@ private:
         send(item, "delete");
     }
 
+    // What there was no memory for is made anew the next time.
+    void prepare(int coordinates, int components)
+    {
+        try {
+            if (!layer) make_layer();
+            make_room(coordinates, components);
+            write_labels();
+        } catch (const std::bad_alloc &) {
+            if (layer) send(layer, "delete");
+            throw;
+        }
+    }
+
     void make_layer()
     {
-        watch(layer, send(Layer, "new-instance", "Information on pick position"));
+        watch(layer, new_object(Layer, "Information on pick position"));
         for (Part &part : parts) {
-            part = {send(Group, "new-instance", ""), {}};
+            part = {new_object(Group, ""), {}};
             send(part.group, "change-border", bfBorder);
             hand_over(layer, part.group);
         }
@@ -93,7 +105,7 @@ private:
             part.lines.resize(count);
             send(part.group, "set-pref-size", -100.0, count + 0.5);
             for (size_t i = count; i-- > 0;) {
-                part.lines[i] = send(StaticText, "new-instance", "", "");
+                part.lines[i] = new_object(StaticText, "", "");
                 send(part.lines[i], "set-pref-size", -100.0, 1.0);
                 hand_over(part.group, part.lines[i]);
             }

@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "geom2d/surface/surface.hh"
+#include "kernel/objects/new_object.hh"
 #include "kernel/objects/sending.hh"
 #include "triang/display/explode.hh"
 #include "zolpa/widgets/new_item.h"
@@ -147,8 +148,8 @@ extern "C" void *surface_associate(double angle)
     g_check_bounds(self->time, 0, 1);
     const CHAIN *state = animation::fetch_state(as_animation(self), self->geometry, *self->time);
     CHAIN *conjugate = send(self->conjugate, "get-object", self->conj_inter, *self->time);
-    static CHAIN *assoc = send(Chain, "new-instance", "assoc");
-    if (!state || !conjugate || !assoc) return self.done(nullptr);
+    static CHAIN *assoc = new_object(Chain, "assoc");
+    if (!state || !conjugate) return self.done(nullptr);
     self->conj_inter = conjugate;
     const double phi = angle * std::numbers::pi / 180;
     send(assoc, "interpol-fac", state, conjugate, std::cos(phi), std::sin(phi));

@@ -35,6 +35,7 @@ void leave_superclass(CLASS *isa)
 // Answers whether the class had no method of that name yet.
 bool enter_method(CLASS *isa, METHOD *method)
 {
+    if (isa->method_table) g_get_string_mhcode(method->name); // may take memory, which comes first
     // The classes below may remember the method that this one now replaces.
     METHOD *replaced = isa->superclass ? g_find_method(isa->superclass, method->name) : nullptr;
     if (m_insert(&isa->methods, method)) return false;

@@ -14,17 +14,33 @@ struct Watcher {
     bool operator==(const Watcher &) const = default;
 };
 
-std::unordered_multimap<const void *, Watcher> &watchers()
+using Watchers = std::unordered_multimap<const void *, Watcher>;
+
+Watchers &watchers()
 {
-    static auto &all = *new std::unordered_multimap<const void *, Watcher>;
+    static auto &all = *new Watchers;
     return all;
+}
+
+// Room for the next watcher. Callers have set their pointer already when they ask to be told: they
+// must be, also when this was the last memory.
+Watchers::node_type &next_watcher()
+{
+    static auto &next = *new Watchers::node_type;
+    if (!next) next = watchers().extract(watchers().emplace(nullptr, Watcher{}));
+    return next;
 }
 
 } // namespace
 
 void zl::when_freed(const void *object, FreeCallback callback, void *data)
 {
-    if (object) watchers().emplace(object, Watcher{callback, data});
+    if (!object) return;
+    Watchers::node_type &next = next_watcher();
+    next.key() = object;
+    next.mapped() = {callback, data};
+    watchers().insert(std::move(next));
+    next_watcher();
 }
 
 void zl::forget(const void *object, FreeCallback callback, void *data)

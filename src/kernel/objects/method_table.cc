@@ -3,6 +3,7 @@
 #include "kernel/objects/method_table.hh"
 
 #include <cstring>
+#include <new>
 
 namespace
 {
@@ -118,6 +119,16 @@ bool remove(METHOD *&root, METHOD *method)
     return lower && shrunk_right(root);
 }
 
+// Gives all names their codes, which may take memory. A table without some of the methods would
+// hide them for good.
+void give_codes(const METHOD *tree)
+{
+    if (!tree) return;
+    g_get_string_mhcode(tree->name);
+    give_codes(tree->left);
+    give_codes(tree->right);
+}
+
 void enter_methods(METHOD *tree, CLASS *isa)
 {
     if (!tree) return;
@@ -163,10 +174,11 @@ METHOD *m_find(METHOD *root, const char *name, int length)
 void g_create_mhtable(CLASS *isa)
 {
     if (isa->superclass && !isa->superclass->method_table) g_create_mhtable(isa->superclass);
+    give_codes(isa->methods);
     int size = isa->superclass ? 128 : 1024;
     size_t bytes = size * sizeof(METHOD *);
     isa->method_table = static_cast<METHOD **>(g_mem_alloc(bytes));
-    if (!isa->method_table) return;
+    if (!isa->method_table) throw std::bad_alloc();
     memset(isa->method_table, 0, bytes);
     isa->method_table_size = size;
     enter_methods(isa->methods, isa);

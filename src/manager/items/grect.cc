@@ -20,7 +20,8 @@ namespace
 // Layout and redrawing make and free many of these.
 template <class Record> BMM *pool()
 {
-    static BMM *const blocks = g_bmm_get_std(sizeof(Record));
+    static BMM *blocks;
+    if (!blocks) blocks = g_bmm_get_std(sizeof(Record)); // again when there was no memory
     return blocks;
 }
 

@@ -40,9 +40,10 @@ namespace
 
 void target_freed(INSTANCE *, void *data)
 {
-    static INSTANCE *const stand_in = send(Freed_Target, "new-instance", "freed target");
-    stand_in->refcount = INT_MAX / 2; // "delete" is a message, too
-    static_cast<INTERACTIVE *>(data)->target = stand_in;
+    // Takes no memory. "delete" is a message, too: it only gives back one of many references.
+    static char name[] = "freed target";
+    static INSTANCE stand_in = {Freed_Target, name, nullptr, nullptr, nullptr, INT_MAX / 2};
+    static_cast<INTERACTIVE *>(data)->target = &stand_in;
 }
 
 void set_target(INTERACTIVE *item, INSTANCE *target)

@@ -26,9 +26,11 @@ Frame::~Frame()
     restore();
 }
 
+// Each comes to its turn, also when there was no memory for the one before.
 void Frame::restore()
 {
-    for (; !undos.empty(); undos.pop_back()) undos.back()();
+    for (; !undos.empty(); undos.pop_back())
+        guarded("end of a display", [&] { return undos.back()(), true; });
 }
 
 void *Frame::fail()
@@ -116,8 +118,8 @@ bool Frame::bind_colorbar_texture(bool lit)
     if (!texture) return false;
     g_texture_set_attribute(dev, G_TEXTURE_MODE, texture,
                             lit ? G_TEXTURE_MODULATE_MODE : G_TEXTURE_DECAL_MODE);
-    if (!dev->begin_texture(texture)) g_colorbar_update_texture(colorbar, dev);
     at_end([this] { dev->end_texture(); });
+    if (!dev->begin_texture(texture)) g_colorbar_update_texture(colorbar, dev);
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kernel/objects/free_hook.hh"
+#include "kernel/objects/new_object.hh"
 #include "kernel/objects/sending.hh"
 #include "kernel/system/text.hh"
 #include "projects/new_object.hh"
@@ -156,7 +157,7 @@ extern "C" void *time_object_update_panel()
          object ? format("%s %s", object->isa->name, object->name).c_str() : "No Object");
     send(special_group, "set", object ? ACTIVE : INACTIVE);
     if (!object) {
-        static TIME_OBJECT *empty = send(Time_Object, "new-instance", "empty");
+        static TIME_OBJECT *empty = new_object(Time_Object, "empty");
         object = empty;
     }
     send(object, "update-task");

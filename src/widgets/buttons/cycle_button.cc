@@ -7,6 +7,7 @@
 #include <cstring>
 
 #include "kernel/objects/held.hh"
+#include "kernel/objects/new_object.hh"
 #include "kernel/objects/sending.hh"
 #include "widgets/buttons/press.hh"
 #include "widgets/face.hh"
@@ -267,7 +268,7 @@ extern "C" void *cycle_button_path_to_item(const char *path)
     size_t length = strlen(self->name);
     if (strncmp(path, self->name, length) != 0 || path[length] != '/') return self.done(nullptr);
     if (!send(self, "label-selected", path + length + 1)) return self.done(nullptr);
-    static GROUP *const label = send(Group, "new-instance", "cbdummy");
+    static GROUP *const label = new_object(Group, "cbdummy");
     return self.done(label);
 }
 ZL_METHOD(Cycle_Button, "path-to-item", cycle_button_path_to_item, 0);

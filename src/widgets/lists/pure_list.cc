@@ -215,7 +215,7 @@ extern "C" void *purelist_free()
 {
     ZL_RECEIVER(PURELIST);
     if (held_list == self) held_list = nullptr;
-    reset(self);
+    if (self->index) reset(self); // there was memory to finish it
     delete self->index;
     return self.done(send(self, "^free"));
 }
