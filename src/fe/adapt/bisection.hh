@@ -144,6 +144,39 @@ private:
     std::vector<std::array<Side, corners>> sides;
 };
 
+// The mesh as it was. It comes back unless the refinement succeeds, also when there is no memory to
+// go on: how far a refinement spreads is not known before.
+template <class Mesh> class Backup
+{
+public:
+    explicit Backup(Mesh *mesh)
+        : mesh(mesh), points(mesh->number_of_points),
+          records(mesh->refine, mesh->refine + mesh->number_of_elements),
+          vertex(mesh->vertex[0], mesh->vertex[records.size()]),
+          neighbour(mesh->neighbour[0], mesh->neighbour[records.size()])
+    {
+    }
+    ~Backup()
+    {
+        if (!mesh) return;
+        mesh->number_of_points = points;
+        mesh->number_of_elements = int(records.size());
+        std::ranges::copy(records, mesh->refine);
+        std::ranges::copy(vertex, mesh->vertex[0]);
+        std::ranges::copy(neighbour, mesh->neighbour[0]);
+    }
+    Backup(const Backup &) = delete;
+    Backup &operator=(const Backup &) = delete;
+
+    void give_up() { mesh = nullptr; }
+
+private:
+    Mesh *mesh;
+    int points;
+    std::vector<std::remove_pointer_t<decltype(Mesh::refine)>> records;
+    std::vector<int> vertex, neighbour;
+};
+
 // Appends the middle of an edge, with its function values. There must be room.
 template <class Mesh>
 int add_midpoint(Mesh *mesh, const fe::VertexValues<Mesh> &values, int a, int b)

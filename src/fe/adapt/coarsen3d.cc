@@ -32,7 +32,10 @@ int newest_corner(const REFINE3D &record)
 class Coarsening
 {
 public:
-    explicit Coarsening(ADAPT3D *mesh) : mesh(mesh), remains(mesh) {}
+    explicit Coarsening(ADAPT3D *mesh) : mesh(mesh), remains(mesh)
+    {
+        ring.reserve(mesh->number_of_elements + 1); // nothing may fail between two joins
+    }
 
     // A join may allow others, at tetrahedra that have been passed already.
     void run()

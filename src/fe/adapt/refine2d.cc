@@ -118,6 +118,7 @@ public:
         if (!make_room(mesh, growth)) return false;
         if (!values.grow()) return lacks_memory("get_point_memory(tr)");
 
+        Backup backup(mesh);
         std::vector<int> hanging;
         for (int e = 0; e < count; e++)
             if (mesh->refine[e].flag == G_REFINE) bisect(e, [&](int at) { hanging.push_back(at); });
@@ -126,7 +127,9 @@ public:
             if (bisection.has_hanging_point(e)) closure.add(e);
         for (int e; (e = closure.next()) >= 0;)
             if (bisection.has_hanging_point(e)) bisect(e, [&](int at) { closure.add(at); });
-        return bool(send(mesh, "follow-splits", splits.data(), int(splits.size())));
+        const bool followed(send(mesh, "follow-splits", splits.data(), int(splits.size())));
+        if (followed) backup.give_up();
+        return followed;
     }
 
 private:

@@ -51,32 +51,6 @@ private:
     std::vector<Entry> entries;
 };
 
-// How far a refinement spreads is not known before: one that fails is taken back.
-class Backup
-{
-public:
-    explicit Backup(const ADAPT3D *mesh)
-        : points(mesh->number_of_points),
-          records(mesh->refine, mesh->refine + mesh->number_of_elements),
-          vertex(mesh->vertex[0], mesh->vertex[records.size()]),
-          neighbour(mesh->neighbour[0], mesh->neighbour[records.size()])
-    {
-    }
-    void restore(ADAPT3D *mesh) const
-    {
-        mesh->number_of_points = points;
-        mesh->number_of_elements = int(records.size());
-        std::ranges::copy(records, mesh->refine);
-        std::ranges::copy(vertex, mesh->vertex[0]);
-        std::ranges::copy(neighbour, mesh->neighbour[0]);
-    }
-
-private:
-    int points;
-    std::vector<REFINE3D> records;
-    std::vector<int> vertex, neighbour;
-};
-
 // Makes a parent's record that of the half which has the new point at `middle` and keeps `end`.
 REFINE3D half_of(REFINE3D record, int middle, int end)
 {
@@ -118,10 +92,10 @@ public:
         for (int e = 0; e < mesh->number_of_elements; e++)
             if (mesh->refine[e].flag & G_REFINE) due.push_back(e);
         if (due.empty()) return true;
-        const Backup backup(mesh);
+        Backup backup(mesh);
         bool sound = values.grow() || error("vertex_alloc failed");
         while (sound && !due.empty()) sound = pass(due);
-        if (!sound) backup.restore(mesh);
+        if (sound) backup.give_up();
         return sound;
     }
 

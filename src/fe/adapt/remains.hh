@@ -17,6 +17,7 @@ public:
         : mesh(mesh), data(mesh), uses(mesh->number_of_points), new_points(mesh->number_of_points),
           new_elements(mesh->number_of_elements)
     {
+        heirs.reserve(mesh->number_of_elements); // one for each that goes: no join may fail
         std::iota(new_points.begin(), new_points.end(), 0);
         std::iota(new_elements.begin(), new_elements.end(), 0);
         for (int e = 0; e < mesh->number_of_elements; e++)

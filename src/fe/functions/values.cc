@@ -92,7 +92,7 @@ template <class Fe> void *mix_point(int point, const triang::Share *shares, int 
 template <class Fe> void *take_values()
 {
     ZL_RECEIVER(Fe);
-    return self.done_if(fe::own_values<Fe>(self));
+    return self.done_if(fe::own_values<Fe>(self) && send(self, "^own-values"));
 }
 
 template <class Fe, class Value> void *get_field(Value Fe::*field, Value *out, const char *refusal)

@@ -110,7 +110,7 @@ inline void free_slot_of(Span *span, Slot slot)
 
 void *take(size_t size)
 {
-    if (fails_now()) [[unlikely]]
+    if (fails_now(size)) [[unlikely]]
         return nullptr;
     if (fits_slot(size)) [[likely]]
         return take_small(size, class_for(size + margin), new_byte);
@@ -119,7 +119,7 @@ void *take(size_t size)
 
 void *take_cleared(size_t size)
 {
-    if (fails_now()) [[unlikely]]
+    if (fails_now(size)) [[unlikely]]
         return nullptr;
     if (fits_slot(size)) return take_small(size, class_for(size + margin), 0);
     Span *span = take_large(size);
@@ -240,7 +240,7 @@ bool wastes(const Span *span, size_t size)
 void *resize(Block block, size_t size)
 {
     if (size == block.size) return block.start;
-    if (size > block.size && fails_now()) [[unlikely]]
+    if (size > block.size && fails_now(size)) [[unlikely]]
         return nullptr;
     Span *span = span_at(block.start);
     Slot slot = slot_at(span, block.start);

@@ -4,6 +4,8 @@
 
 #include <cstddef>
 
+#include "kernel/memory/reserve.hh"
+
 namespace zl::heap
 {
 
@@ -18,9 +20,9 @@ struct Block {
 // Tests see what a lack of memory does: 1 lets the next allocation fail, 2 the one after it, and so
 // on. Only while the kernel heap answers the process's malloc, too.
 inline int failing_allocation;
-inline bool fails_now()
+inline bool fails_now(size_t size)
 {
-    return failing_allocation && !--failing_allocation;
+    return failing_allocation && !--failing_allocation && !open_reserve(size);
 }
 
 // New memory reads new_byte or, cleared, 0. NULL when the system has no more.

@@ -1,4 +1,5 @@
-// What happens when the system gives no more memory: the user may be asked on the terminal.
+// What happens when the system gives no more memory: what was set aside is used, and then the user
+// may be asked on the terminal.
 // Nothing here allocates.
 #include <cerrno>
 #include <cstdio>
@@ -46,6 +47,7 @@ char read_answer()
 
 bool zl::heap::ask_for_memory(size_t size, bool &waiting)
 {
+    if (open_reserve(size)) return true;
     if (!g_mem_wait_for_mem || always_fail) return false;
     if (!always_wait && !waiting) {
         char text[128];

@@ -15,6 +15,7 @@
 //     "mix-point"          a point has what others have: see point_data.hh
 //
 // Here are the answers of those who keep nothing.
+#include "kernel/memory/reserve.hh"
 #include "kernel/objects/class.hh"
 #include "zolpa/triang/triang.h"
 
@@ -26,9 +27,14 @@ static void *answer()
     return self.done();
 }
 
+// Curves, lines and values must not be left behind when memory runs out in the middle of a change.
+// All who follow it need less than this for each point and the elements around it.
 extern "C" void *simplexgrid_own_values()
 {
-    return answer();
+    ZL_RECEIVER(TRIANG1D);
+    if (!heap::set_aside((1 << 20) + size_t(1 << 10) * self->number_of_points))
+        return self.fail("not enough memory to change the mesh");
+    return self.done();
 }
 ZL_METHOD(SimplexGrid, "own-values", simplexgrid_own_values, 0);
 

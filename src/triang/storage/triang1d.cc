@@ -20,9 +20,8 @@ ZL_CLASS(Triang1d, SimplexGrid, TRIANG1D);
 extern "C" void *triang1d_list_alloc(int maximum)
 {
     ZL_RECEIVER(TRIANG1D);
-    resize_points(self, maximum, is_planar<TRIANG1D>(self),
-                  "triang1d_list_alloc: can't allocate %c");
-    return self.done();
+    return self.done_if(resize_points(self, maximum, is_planar<TRIANG1D>(self),
+                                      "triang1d_list_alloc: can't allocate %c"));
 }
 ZL_METHOD(Triang1d, "list-alloc", triang1d_list_alloc, changes);
 
@@ -39,8 +38,7 @@ ZL_METHOD(Triang1d, "list-free", triang1d_list_free, changes);
 extern "C" void *triang1d_list_growto(int number)
 {
     ZL_RECEIVER(TRIANG1D);
-    if (self->max_number_of_points < number) send(self, "list-alloc", number);
-    return self.done();
+    return self.done_if(self->max_number_of_points >= number || send(self, "list-alloc", number));
 }
 ZL_METHOD(Triang1d, "list-growto", triang1d_list_growto, changes);
 

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "kernel/memory/heap.hh"
 #include "printed.hh"
 #include "zolpa/kernel/error.h"
 #include "zolpa/kernel/memory.h"
@@ -234,4 +235,20 @@ TEST(Memory, Wildcards)
     };
     for (const auto &[pattern, text, matches] : cases)
         EXPECT_EQ(g_wildcard_match(pattern, text), matches) << pattern << " " << text;
+}
+
+TEST(Memory, WhatIsSetAsideServesSmallBlocksThatThereIsNoMemoryFor)
+{
+    using namespace zl::heap;
+    auto take_without_memory = [](long size) {
+        failing_allocation = 1;
+        void *block = g_mem_alloc(size);
+        if (block) g_mem_free(block, size);
+        return block != nullptr;
+    };
+    if (take_without_memory(1000)) GTEST_SKIP() << "this heap cannot be made to fail";
+    ASSERT_TRUE(set_aside(1 << 20));
+    EXPECT_FALSE(take_without_memory(1 << 20)); // leaves it to others
+    EXPECT_TRUE(take_without_memory(1000));
+    EXPECT_FALSE(take_without_memory(1000)); // it is used up
 }
