@@ -8,7 +8,9 @@
 #include <cstdlib>
 #include <list>
 #include <string>
+#include <utility>
 
+#include "kernel/memory/heap.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
 #include "mesh/core/elements.hh"
@@ -26,6 +28,16 @@ void require(bool condition, const char *what)
     fprintf(stderr, "reference mesh: %s\n", what);
     abort();
 }
+
+// A client that always has memory, also when a test lets an allocation fail.
+class WithMemory
+{
+public:
+    ~WithMemory() { heap::failing_allocation = failing; }
+
+private:
+    const int failing = std::exchange(heap::failing_allocation, 0);
+};
 
 // What follows the element in every record.
 struct Site {
@@ -106,6 +118,7 @@ template <class Element> struct Callbacks {
 
     static Record<Element> *new_record(Mesh *mesh, Element *parent)
     {
+        const WithMemory with_memory;
         Data *data = state_of(mesh)->data;
         Record<Element> *record;
         if (!data->unused.empty()) {
@@ -130,6 +143,7 @@ template <class Element> struct Callbacks {
 
     static void free_element(Element *element)
     {
+        const WithMemory with_memory;
         Record<Element> *record = record_of(element);
         require(record->live_children == 0, "a record is released before its children");
         if (element->parent) record_of(element->parent)->live_children--;
@@ -412,6 +426,7 @@ template <class Element> struct Callbacks {
 
     static void f(Element *element, int vertex, double *coord, double *values, void *function)
     {
+        const WithMemory with_memory;
         const Record<Element> *record = record_of(element);
         Vec3 point = {};
         if (coord)

@@ -7,6 +7,7 @@
 #include "kernel/objects/refer.hh"
 #include "kernel/objects/sending.hh"
 #include "manager/navigation.hh"
+#include "mesh/core/elements.hh"
 #include "mesh/functions/selector.hh"
 #include "zolpa/mesh/adaptors.h"
 
@@ -177,15 +178,15 @@ int fill_for(const Face *face, int fill_flags)
 // Goes on to the next face among the 3d element and its siblings, or releases the record.
 HELEMENT2D *next_face(HELEMENT2D *element, int fill_flags)
 {
+    OwnedElement owned(element);
     Face *face = as_face(element);
     for (; face->element3d; face->face = -1) {
         while (++face->face < face->element3d->descr->number_of_polygons)
-            if (belongs_to_mesh(face)) return assign(face, fill_flags);
+            if (belongs_to_mesh(face) && assign(face, fill_flags)) return owned.take();
         const GENMESH3D *client = face->element3d->mesh;
         const auto next = face->parent ? client->next_child : client->next_macro;
         face->element3d = next(face->element3d, fill_for(face, fill_flags));
     }
-    delete face;
     return nullptr;
 }
 
@@ -220,18 +221,18 @@ HELEMENT2D *first_child(HELEMENT2D *parent, int fill_flags)
 HELEMENT2D *copy_element(HELEMENT2D *element, int fill_flags)
 {
     const auto copy = solid(element)->mesh->copy_element;
-    HELEMENT3D *element3d = copy ? copy(solid(element), fill_flags) : nullptr;
-    if (!element3d) return nullptr;
+    if (!copy) return nullptr;
     Face *face = new_face(element->mesh, element->parent, as_face(element)->types);
-    face->element3d = element3d;
+    OwnedElement<HELEMENT2D> owned(face);
+    face->element3d = copy(solid(element), fill_flags);
     face->face = as_face(element)->face;
-    return assign(face, fill_flags);
+    return face->element3d && assign(face, fill_flags) ? owned.take() : nullptr;
 }
 
 void free_element(HELEMENT2D *element)
 {
     if (!element) return;
-    solid(element)->mesh->free_element(solid(element));
+    if (solid(element)) solid(element)->mesh->free_element(solid(element));
     delete as_face(element);
 }
 
@@ -242,6 +243,12 @@ HELEMENT2D *complete_element(HELEMENT2D *element, int fill_flags)
         return complete(as_face(element), fill_flags);
     error("bndmesh2d_complete_element: incompatible 3d interface");
     return nullptr;
+}
+
+// Clients may use the call-backs themselves: lack of memory is reported.
+template <auto callback, class Receiver> HELEMENT2D *or_null(Receiver *receiver, int fill_flags)
+{
+    return guarded("boundary mesh", [=] { return callback(receiver, fill_flags); });
 }
 
 // ---- estimates and functions
@@ -417,12 +424,12 @@ extern "C" void *bndmesh2d_new_instance(const char *name)
     BNDMESH2D *mesh = send(self, "^new-instance", name);
     if (!mesh) return self.fail("");
     mesh->dimension_of_world = 3;
-    mesh->first_macro = first_macro;
-    mesh->first_child = first_child;
-    mesh->next_macro = mesh->next_child = next_face;
-    mesh->copy_element = copy_element;
+    mesh->first_macro = or_null<first_macro>;
+    mesh->first_child = or_null<first_child>;
+    mesh->next_macro = mesh->next_child = or_null<next_face>;
+    mesh->copy_element = or_null<copy_element>;
     mesh->free_element = free_element;
-    mesh->complete_element = complete_element;
+    mesh->complete_element = or_null<complete_element>;
     mesh->set_time = set_time;
     mesh->get_time = get_time;
     mesh->get_geometry_vertex_estimate = get_geometry_vertex_estimate;

@@ -78,16 +78,12 @@ template <class Mesh, class Function> void *get_function_list()
                     xy = Coordinates<Element, 0, 2>::template describe<Function>("X"),
                     xyz = Coordinates<Element, 0, 3>::template describe<Function>("X");
     const auto offer = [&](auto &...function) {
-        (send(self, "add-to-function-list", &function, nullptr), ...);
+        return (bool(send(self, "add-to-function-list", &function, nullptr)) && ...);
     };
     if (!send(self, "^get-function-list")) return self.done(nullptr);
     bool is_plane = false;
     if constexpr (dimension_of<Mesh> == 2) is_plane = self->dimension_of_world <= 2;
-    if (is_plane)
-        offer(zero, x, y, xy);
-    else
-        offer(zero, x, y, z, xyz);
-    return self.done();
+    return self.done_if(is_plane ? offer(zero, x, y, xy) : offer(zero, x, y, z, xyz));
 }
 
 } // namespace

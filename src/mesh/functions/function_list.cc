@@ -141,17 +141,19 @@ extern "C" void *genmesh_remove_function(const char *name)
 }
 ZL_METHOD(GenMesh, "remove-function", genmesh_remove_function, changes);
 
-/// Returns the mesh's own list of FUNCTION_ENTRY records: all functions that can be selected.
+/// Returns the mesh's own list of FUNCTION_ENTRY records: all functions that can be selected. When
+/// there was no memory for one of them, the next call makes the list anew.
 extern "C" void *genmesh_make_function_list()
 {
     ZL_RECEIVER(GENMESH);
     if (!self->functions || self->function_list_flags & FUNCTION_LIST_VALID)
         return self.done(self->functions);
-    send(self, "get-function-list");
+    bool is_whole(send(self, "get-function-list"));
     self->function_list_flags |= FUNCTION_LIST_VALID;
     make_multi_scalar_functions(self);
     for (SYNTH_FUNCTION *synth : entries<SYNTH_FUNCTION>(self->synthfunctions))
-        send(self, "add-to-function-list", synth->fdata, synth);
+        is_whole &= bool(send(self, "add-to-function-list", synth->fdata, synth));
+    if (!is_whole) self->function_list_flags &= ~FUNCTION_LIST_VALID;
     return self.done(self->functions);
 }
 ZL_METHOD(GenMesh, "make-function-list", genmesh_make_function_list, 0);
@@ -166,8 +168,9 @@ extern "C" void *genmesh_get_function_list()
                                .c_str());
     send(self, "remove-function-list");
     for (GENMESH_FDATA *function = self->f_data; function; function = function->next)
-        if (send(self, "is-valid-function", function))
-            send(self, "add-to-function-list", function, nullptr);
+        if (send(self, "is-valid-function", function) &&
+            !send(self, "add-to-function-list", function, nullptr))
+            return self.done(nullptr);
     return self.done();
 }
 ZL_METHOD(GenMesh, "get-function-list", genmesh_get_function_list, 0);

@@ -156,6 +156,7 @@ void make_function(GENMESH *mesh, const MSCALAR_SPEC *spec)
     synth->count = g_list_count_entries(spec->names);
     synth->components =
         static_cast<GENMESH_FDATA **>(g_mem_alloc(synth->count * sizeof(GENMESH_FDATA *)));
+    if (!synth->components) return free_record(synth);
     synth->names = spec->names;
     synth->names->refcount++;
     GENMESH_FDATA *function = send(mesh, "make-synthetic-function", spec->name, synth);
