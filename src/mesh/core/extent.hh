@@ -84,19 +84,19 @@ template <class Element> bool is_bent(Element *element)
     return length(rise_over(element)) > 1e-6 * Extent(element).size();
 }
 
-// The same for many elements, as long as all are straight at next to no cost: only some of them are
-// looked at, ever fewer, until one is bent.
+// Tells a mesh that follows curves from a straight one, which should not pay for them: only some
+// of its elements are looked at, ever fewer.
 class Bends
 {
 public:
-    template <class Element> bool at(Element *element)
+    // Whether this element, or one before it, was bent.
+    template <class Element> bool seen(Element *element)
     {
-        if (!are_found && asked++ < next) return false;
+        if (found || asked++ < next) return found;
         next += next / 4 + 1;
-        if (!is_bent(element)) return false;
-        return are_found = true;
+        return found = is_bent(element);
     }
-    bool are_found = false;
+    bool found = false;
 
 private:
     int asked = 0, next = 0;

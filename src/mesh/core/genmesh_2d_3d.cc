@@ -159,9 +159,9 @@ template <class Mesh> void *get_bnd_box(std::array<double *, 3> min, std::array<
     Bends bends;
     for_each_macro<Mesh>(self, FILL_COORD, [&](auto *element) {
         for (int i = 0; i < vertex_count(element); i++) box.include(element->vertex[i]);
-        bends.at(element);
+        bends.seen(element);
     });
-    if (bends.are_found) include_bulges<Mesh>(self, box);
+    if (bends.found) include_bulges<Mesh>(self, box);
     for (int axis = 0; axis < 3; axis++) {
         *min[axis] = box.low[axis];
         *max[axis] = box.high[axis];

@@ -293,7 +293,8 @@ private:
         if (section.value_function == ball &&
             may_meet_ball(element, static_cast<double *>(section.value_data)))
             return true;
-        return element->has_children && knife.is_close(element) && bends.at(element);
+        return element->has_children && bends.seen(element) && knife.is_close(element) &&
+               is_bent(element);
     }
 
     [[gnu::noinline]] void place(HELEMENT3D *element, const Level &above, Level &own)
