@@ -591,6 +591,13 @@ CLASS *reference_class(const MeshOptions &options, int dimension)
 
 } // namespace
 
+void make_round(double *point)
+{
+    const Vec3 at(point);
+    const double largest = std::max({std::abs(at[0]), std::abs(at[1]), std::abs(at[2])});
+    if (largest > 0) (at * (largest / length(at))).copy_to(point);
+}
+
 ReferenceMesh::ReferenceMesh(const MeshOptions &given) : options(given), data(new Data{*this})
 {
     require(options.shape != pyramids || options.levels == 0, "pyramids cannot be refined");

@@ -49,6 +49,9 @@ struct MeshOptions {
     std::function<void(double *point)> bend = nullptr;
 };
 
+// For `bend`: squares and cubes from -1 to 1 become the disc and the ball of radius 1.
+void make_round(double *point);
+
 // A function is evaluated exactly, also between the vertices, whatever its degree says.
 struct FunctionOptions {
     int degree = 1;

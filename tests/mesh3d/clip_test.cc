@@ -187,15 +187,6 @@ TEST_F(Clip, DescendsAndSplitsOnlyAsFarAsTheFunctionAsks)
     EXPECT_EQ(tally_of(flat).calls, 4 * 4 * 4);
 }
 
-// The cube from -1 to 1 becomes the ball of radius 1.
-void make_round(double *point)
-{
-    const Vec3 at(point);
-    if (length(at) == 0) return;
-    const double largest = std::max({std::abs(at[0]), std::abs(at[1]), std::abs(at[2])});
-    (at * (largest / length(at))).copy_to(point);
-}
-
 TEST_F(Clip, ARefinedBallIsCutWhereItIsRound)
 {
     for (Shape shape : {hexahedra, tetrahedra}) {

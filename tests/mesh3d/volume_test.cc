@@ -128,6 +128,17 @@ TEST_F(Volume, ColoursComeFromTheFunction)
     }
 }
 
+TEST_F(Volume, ABallStaysRoundWhereLargeElementsAreGoodEnoughForTheFunction)
+{
+    ReferenceMesh ball(
+        {.shape = hexahedra, .cells = 1, .levels = 2, .low = -1, .bend = make_round});
+    ball.add_scalar("x", [](const double *p) { return p[0]; }, {.curvature = 0})->threshold = 1;
+    show(ball, 1);
+    set_control("fctcolors", 1);
+    show(ball, 1);
+    EXPECT_NEAR(picture().highest()[0], 1, 1e-9);
+}
+
 TEST_F(Volume, FallsBackToWhatIsCheaper)
 {
     ReferenceMesh cube({hexahedra, 1, 2});

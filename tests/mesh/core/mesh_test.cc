@@ -192,11 +192,6 @@ TEST(Extent, RangeAndBoxAreWidened)
 
 TEST(Extent, RefinementBulgesOutOfTheMacroElements)
 {
-    const auto make_round = [](double *p) {
-        const double largest = std::max({std::abs(p[0]), std::abs(p[1]), std::abs(p[2])});
-        const double factor = largest / std::max(length(Vec3(p)), 1e-9);
-        for (int axis = 0; axis < 3; axis++) p[axis] *= factor;
-    };
     for (Shape shape : {quadrilaterals, hexahedra}) {
         ReferenceMesh round(
             {.shape = shape, .cells = 1, .levels = 3, .low = -1, .bend = make_round});
