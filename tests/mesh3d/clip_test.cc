@@ -198,6 +198,10 @@ TEST_F(Clip, ARefinedBallIsCutWhereItIsRound)
             draw(ball.mesh, "clip-plane-disp");
             EXPECT_NEAR(picture().area(), pi * (1 - distance * distance), 0.05) << distance;
         }
+        draw(ball.mesh, "clip-isoline-multi-disp");
+        set_control("clip_dist", 0.95);
+        draw(ball.mesh, "clip-isoline-multi-disp");
+        EXPECT_NEAR(picture().area(), pi * (1 - 0.95 * 0.95), 0.05);
     }
 }
 

@@ -96,6 +96,11 @@ public:
         next += next / 4 + 1;
         return found = is_bent(element);
     }
+    // How far its descendants may stand out of an element.
+    template <class Element> double bulge(Element *element)
+    {
+        return element->has_children && seen(element) && is_bent(element) ? bulge_of(element) : 0;
+    }
     bool found = false;
 
 private:

@@ -1,5 +1,5 @@
 // A function on a family of parallel planes, where the mask "DAT set" is not negative.
-#include "mesh/core/descent.hh"
+#include "mesh/core/extent.hh"
 #include "mesh3d/clip/colored_section.hh"
 #include "zolpa/mesh3d/clip.h"
 
@@ -50,7 +50,8 @@ public:
         auto test = [&](HELEMENT3D *element, int) -> int {
             const int answer = test_if_proceed(element, unmasked);
             if (answer == MESH_INTERRUPTED) return answer;
-            if (const auto [first, last] = planes_between(element, element->vertex); first > last)
+            const bool may_bulge = answer == MESH_DESCEND;
+            if (!is_met(element) && !(may_bulge && is_met(element, bends.bulge(element))))
                 return MESH_SKIP;
             return answer == MESH_ACT ? answer : within_set(frame.context.dat_set, element, answer);
         };
@@ -62,7 +63,7 @@ public:
 private:
     // The numbers of the first and the last plane that cut an element; it also sets `height`.
     template <class Points>
-    std::pair<int, int> planes_between(HELEMENT3D *element, const Points &at)
+    std::pair<int, int> planes_between(HELEMENT3D *element, const Points &at, double margin = 0)
     {
         double low = HUGE_VAL, high = -HUGE_VAL;
         for (int i = 0; i < vertex_count(element); i++) {
@@ -70,8 +71,16 @@ private:
             low = std::min(low, height[i]);
             high = std::max(high, height[i]);
         }
+        low -= margin / std::abs(inc);
+        high += margin / std::abs(inc);
         if (!(low < num && high >= 0)) return {0, -1};
         return {low < 0 ? 0 : int(low) + 1, high < num ? int(high) : num - 1};
+    }
+
+    bool is_met(HELEMENT3D *element, double margin = 0)
+    {
+        const auto [first, last] = planes_between(element, element->vertex, margin);
+        return first <= last;
     }
 
     void draw_element(HELEMENT3D *element, const MESH_COLORED_VALUES &shown)
@@ -97,6 +106,7 @@ private:
     IsolineStyle style;
     const Vec3 direction = unit(normal);
     std::optional<Evaluator> mask;
+    Bends bends;
     Sections sections;
     ColoredSection polygon;
     double height[MESH3D_MAX_VERTEX]; // of the vertices: plane k has the height k

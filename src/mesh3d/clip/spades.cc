@@ -3,7 +3,7 @@
 #include "kernel/objects/held.hh"
 #include "kernel/objects/upcast.hh"
 #include "manager/standard.hh"
-#include "mesh/core/descent.hh"
+#include "mesh/core/extent.hh"
 #include "mesh3d/clip/colored_section.hh"
 #include "zolpa/devices/picking.h"
 #include "zolpa/mesh3d/clip.h"
@@ -109,11 +109,14 @@ public:
     }
 
 private:
-    static bool may_meet(const Panel &panel, const HELEMENT3D *element)
+    // `bulge` is how far the element's descendants may stand out of it.
+    static bool may_meet(const Panel &panel, const HELEMENT3D *element, double bulge = 0)
     {
         bool behind = false, in_front = false, after_start = false, before_end = false;
         for (const double *vertex : std::span(element->vertex, vertex_count(element))) {
-            (panel.distance(vertex) < 0 ? behind : in_front) = true;
+            const double distance = panel.distance(vertex);
+            behind |= distance < bulge;
+            in_front |= distance >= -bulge;
             after_start |= panel.position(vertex) > 0;
             before_end |= panel.position(vertex) < 1;
         }
@@ -127,7 +130,9 @@ private:
         std::vector<size_t> &own = met[depth + 1];
         own.clear();
         for (size_t j : met[depth])
-            if (may_meet(curtain.panels[j], element)) own.push_back(j);
+            if (may_meet(curtain.panels[j], element) ||
+                may_meet(curtain.panels[j], element, bends.bulge(element)))
+                own.push_back(j);
         if (own.empty()) return MESH_SKIP;
         const bool descends = element->has_children && depth < frame.mesh->level_of_interest;
         return within_set(frame.context.dat_set, element, descends ? MESH_DESCEND : MESH_ACT);
@@ -171,6 +176,7 @@ private:
     Unfolding unfolding;
     std::vector<std::vector<size_t>>
         met; // all panels, then those that the element of each depth meets
+    Bends bends;
     Sections sections;
     ColoredSection polygon;
 };
