@@ -168,7 +168,7 @@ int corner_opposite(const INT3 triangle, int a, int b)
     return -1;
 }
 
-// In the triangles, and in the curves that are still active.
+// In the triangles, the parameter lines, and the curves that are still active.
 void replace_points(TRIANG2D *mesh, const Replacements &replacements)
 {
     auto replace = [&](int &point) {
@@ -177,9 +177,12 @@ void replace_points(TRIANG2D *mesh, const Replacements &replacements)
     };
     for (int e = 0; e < mesh->number_of_elements; e++)
         for (int &corner : mesh->vertex[e]) replace(corner);
-    if (GEOM2D *geom = as_geom2d(mesh))
-        for (BND_CURVE *curve : active_curves_of(geom))
-            if (curve->vertex) std::for_each_n(curve->vertex, curve->number_of_points, replace);
+    GEOM2D *geom = as_geom2d(mesh);
+    if (!geom) return;
+    for (BND_CURVE *curve : active_curves_of(geom))
+        if (curve->vertex) std::for_each_n(curve->vertex, curve->number_of_points, replace);
+    for (CONS *line : lines_of(geom))
+        if (line->vertex) std::for_each_n(line->vertex, line->number_of_points, replace);
 }
 
 // The edge opposite corner k has shrunk to a point: the triangles across the other two edges become

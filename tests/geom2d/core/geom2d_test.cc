@@ -431,11 +431,13 @@ TEST_F(Surfaces, LinesAreMendedOrDroppedAfterSewing)
     const Geom tube = patch(4, 2, [](const Vec3 &p) {
         return Vec3(std::cos(2 * pi * p[0]), std::sin(2 * pi * p[0]), p[1]);
     });
-    CONS *round = add_line(tube, {0, 2, 4, 6});
-    add_line(tube, {6, 7});
+    CONS *seam = add_line(tube, {6, 7});
     bnd_id(tube.curve(3), tube.curve(1), -1);
+    EXPECT_EQ(seam->vertex[0], 0) << "it follows the seam";
+    CONS *round = add_line(tube, {0, 2, 4, 6}); // as if the seam had been sewn without them
+    add_line(tube, {6, 7});
     tube->hor = send(tube->hor, "cons-close");
-    EXPECT_EQ(lines_of(tube), std::vector{round});
+    EXPECT_EQ(lines_of(tube), (std::vector{round, seam}));
     EXPECT_EQ(round->vertex[3], 0);
     send(tube->hor, "get-triang-send");
     const auto *polygon = reinterpret_cast<TRIANG1D *>(tube->hor->object);
