@@ -187,22 +187,32 @@ TEST_F(Clip, DescendsAndSplitsOnlyAsFarAsTheFunctionAsks)
     EXPECT_EQ(tally_of(flat).calls, 4 * 4 * 4);
 }
 
+// Also round its centre, where small elements are as round as large ones.
 TEST_F(Clip, ARefinedBallIsCutWhereItIsRound)
 {
-    for (Shape shape : {hexahedra, tetrahedra}) {
-        ReferenceMesh ball(
-            {.shape = shape, .cells = 1, .levels = 4, .low = -1, .bend = make_round});
-        ball.add_scalar("x", x_of, {.curvature = 0})->threshold = 1; // good enough everywhere
-        for (double distance : {0.0, 0.6, 0.95, 0.985}) {            // the macro cube ends at 0.577
-            set_plane({0, 0, 2}, 2 * distance);
-            draw(ball.mesh, "clip-plane-disp");
-            EXPECT_NEAR(picture().area(), pi * (1 - distance * distance), 0.05) << distance;
+    for (Shape shape : {hexahedra, tetrahedra})
+        for (int cells : {1, 2}) {
+            ReferenceMesh ball({.shape = shape,
+                                .cells = cells,
+                                .levels = 5 - cells,
+                                .low = -1,
+                                .bend = make_round});
+            ball.add_scalar("x", x_of, {.curvature = 0})->threshold = 1; // good enough everywhere
+            for (Vec3 normal : {Vec3(0, 0, 2), Vec3(-0.4, 0.5, 0.1)})
+                for (double distance : {0.1, 0.6, 0.985}) { // the macro cube ends at 0.577
+                    const double area = pi * (1 - distance * distance);
+                    set_plane(normal, length(normal) * distance);
+                    draw(ball.mesh, "clip-plane-disp");
+                    EXPECT_NEAR(picture().area(), area, 0.05) << cells << ' ' << distance;
+                    draw(ball.mesh, "clip-isoline-multi-disp");
+                    set_control("normal_x", normal[0]);
+                    set_control("normal_y", normal[1]);
+                    set_control("normal_z", normal[2]);
+                    set_control("clip_dist", distance);
+                    draw(ball.mesh, "clip-isoline-multi-disp");
+                    EXPECT_NEAR(picture().area(), area, 0.05) << cells << ' ' << distance;
+                }
         }
-        draw(ball.mesh, "clip-isoline-multi-disp");
-        set_control("clip_dist", 0.95);
-        draw(ball.mesh, "clip-isoline-multi-disp");
-        EXPECT_NEAR(picture().area(), pi * (1 - 0.95 * 0.95), 0.05);
-    }
 }
 
 // Left of x = 0.5 the client says that large elements are good enough.

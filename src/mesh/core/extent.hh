@@ -37,16 +37,12 @@ struct Extent {
     Vec3 low = {HUGE_VAL, HUGE_VAL, HUGE_VAL}, high = {-HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
 };
 
-// How far the descendants of an element may stand out of it, where refinement follows a curve. The
-// sphere that is made of a single cube rises over its faces by less than a quarter of its size;
-// over smaller elements a curve rises with the square of theirs.
+// How far the descendants of an element may stand out of it, where refinement follows a curve. Over
+// the flat faces of the cube or the tetrahedra that a ball is made of, it rises by nearly a quarter
+// of their size; and so does it over the elements round its centre, however small.
 template <class Element> double bulge_of(const Element *element)
 {
-    if (!element->has_children) return 0;
-    const Element *macro = element;
-    while (macro->parent) macro = macro->parent;
-    const double size = Extent(element).size(), whole = Extent(macro).size();
-    return whole > 0 ? size * size / whole / 4 : 0;
+    return element->has_children ? Extent(element).size() / 3 : 0;
 }
 
 // How far refinement has moved the vertices of a child, along each axis, from where the straight
@@ -64,13 +60,10 @@ template <class Element> Vec3 shift_of(const Element *child)
     return largest;
 }
 
-// How far the descendants of an element stand out of it, as measured: every refinement brings a
-// mesh nearer to its curve, and moves vertices less than the one before.
-template <class Element> Vec3 rise_over(Element *element)
+template <class Element> Vec3 shift_of_children(Element *element)
 {
-    if (!element->has_children) return {};
-    if (element->parent) return shift_of(element);
     Vec3 largest;
+    if (!element->has_children) return largest;
     for_each_child(element, FILL_COORD | FILL_VINH, [&](const Element *child) {
         const Vec3 shift = shift_of(child);
         for (int axis = 0; axis < 3; axis++) largest[axis] = std::max(largest[axis], shift[axis]);
@@ -78,10 +71,19 @@ template <class Element> Vec3 rise_over(Element *element)
     return largest;
 }
 
-// Whether refinement follows a curve there.
+// How far the descendants of an element stand out of it, as measured: every refinement brings a
+// mesh nearer to its curve, and moves vertices less than the one before.
+template <class Element> Vec3 rise_over(Element *element)
+{
+    if (!element->has_children) return {};
+    return element->parent ? shift_of(element) : shift_of_children(element);
+}
+
+// Whether refinement follows a curve there. The element's own vertices don't tell: they may stand
+// on straight lines through the centre of a ball.
 template <class Element> bool is_bent(Element *element)
 {
-    return length(rise_over(element)) > 1e-6 * Extent(element).size();
+    return length(shift_of_children(element)) > 1e-6 * Extent(element).size();
 }
 
 // Tells a mesh that follows curves from a straight one, which should not pay for them: only some
@@ -99,7 +101,7 @@ public:
     // How far its descendants may stand out of an element.
     template <class Element> double bulge(Element *element)
     {
-        return element->has_children && seen(element) && is_bent(element) ? bulge_of(element) : 0;
+        return element->has_children && seen(element) ? bulge_of(element) : 0;
     }
     bool found = false;
 

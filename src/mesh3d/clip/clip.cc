@@ -92,14 +92,17 @@ public:
     [[gnu::noinline]] bool is_close(HELEMENT3D *element)
     {
         measure(element);
-        double nearest = HUGE_VAL, slope = 0;
-        for (int i = 0; i < vertex_count(element); i++) {
+        double nearest = HUGE_VAL;
+        for (int i = 0; i < vertex_count(element); i++)
             nearest = std::min(nearest, std::abs(distance[i]));
-            if (i > 0)
-                slope = std::max(slope, std::abs(distance[i] - distance[0]) /
-                                            length(Vec3(vertex[i]) - Vec3(vertex[0])));
+        const double reach = bulge_of(element);
+        Vec3 change; // of the value, so far away
+        for (int axis = 0; axis < 3; axis++) {
+            Vec3 beside = vertex[0];
+            beside[axis] += reach;
+            change[axis] = section.value_function(beside, section.value_data) - distance[0];
         }
-        return nearest < slope * bulge_of(element);
+        return nearest < length(change);
     }
 
     // action(Section) when the record has the points and local coordinates of a polygon.
@@ -293,8 +296,7 @@ private:
         if (section.value_function == ball &&
             may_meet_ball(element, static_cast<double *>(section.value_data)))
             return true;
-        return element->has_children && bends.seen(element) && knife.is_close(element) &&
-               is_bent(element);
+        return element->has_children && knife.is_close(element) && bends.seen(element);
     }
 
     [[gnu::noinline]] void place(HELEMENT3D *element, const Level &above, Level &own)
