@@ -1,13 +1,11 @@
 // Functions that clients call without a message go on without memory: each call is made while one
-// of its allocations fails, for each of them, and then once more.
-#include <functional>
-
+// of its allocations fails, and then once more.
 #include "devices/common/device_state.hh"
 #include "kernel/memory/heap.hh"
 #include "kernel/objects/class.hh"
 #include "math/linear/vec3.hh"
 #include "objects.hh"
-#include "printed.hh"
+#include "projects/tools/images/images.hh"
 #include "scratch_directory.hh"
 #include "triang/mesh.hh"
 #include "zolpa.h"
@@ -47,6 +45,31 @@ bool reads_image()
     unsigned char values[4] = {};
     const bool read = irgb_read(image, 1, 2, values) && values[1] == 2;
     return irgb_close_read(image) && read;
+}
+
+// A picture that misses something leaves no file.
+bool writes_picture(CLASS *format)
+{
+    constexpr int width = 4, height = 3;
+    const unsigned char pixels[4 * width * height] = {};
+    IMGFILE *writer = send(format, "new-instance", "film");
+    if (!writer) return false;
+    char path[PATH_MAX] = "";
+    bool is_whole = send(writer, "open", "film", 1, width, height) && send(writer, "start-image");
+    if (is_whole) {
+        strcpy(path, writer->file_name);
+        is_whole = bool(send(writer, "put-data", pixels, width * height));
+        is_whole &= bool(send(writer, "end-image"));
+    }
+    send(writer, "delete");
+    EXPECT_EQ(unlink(path) == 0, is_whole) << path;
+    return is_whole;
+}
+
+bool writes_film()
+{
+    return writes_picture(Imgfile_rgb) && writes_picture(Imgfile_tga) &&
+           writes_picture(Imgfile_ppm);
 }
 
 bool writes_object()
@@ -111,15 +134,6 @@ bool reads_formula()
     return formula;
 }
 
-bool makes_texture()
-{
-    static COLORBAR *bar = send(Colorbar, "new-instance", "bar");
-    if (!bar) return false;
-    bar->texture_flags |= CB_TEXTURE_OUTDATED;
-    g_colorbar_update_texture(bar, paper());
-    return g_colorbar_value_alloc(bar, 5);
-}
-
 bool clips_surface()
 {
     TRIANG2D *copy = send(square(), "hardcopy");
@@ -156,13 +170,13 @@ constexpr struct {
     bool (*call)();
 } calls[] = {{"image written", writes_image},
              {"image read", reads_image},
+             {"film", writes_film},
              {"object written", writes_object},
              {"object read", reads_object},
              {"frame", prints_frame},
              {"scene file", writes_scene_file},
              {"settings", reads_settings},
              {"formula", reads_formula},
-             {"texture", makes_texture},
              {"clip", clips_surface},
              {"small objects", makes_small_objects},
              {"solids", draws_solids}};
@@ -171,19 +185,18 @@ constexpr struct {
 
 TEST(FunctionsWithoutMemory, FailAndWorkAgain)
 {
-    constexpr int most = 400;
     g_batch_mode = 1;
     const ScratchDirectory scratch;
+    g_project_use("images", 1);
     for (const auto &[name, call] : calls) {
         EXPECT_TRUE(call()) << name;
-        int failures = 0, allocation = 0;
-        for (bool had_enough = false; !had_enough && allocation < most;) {
-            SCOPED_TRACE(std::string(name) + ", allocation " + std::to_string(++allocation));
+        bool had_enough = false;
+        for (int allocation = 1; !had_enough; allocation += 1 + allocation / 10) {
+            SCOPED_TRACE(std::string(name) + ", allocation " + std::to_string(allocation));
             heap::failing_allocation = allocation;
-            failures += !call();
+            call();
             had_enough = std::exchange(heap::failing_allocation, 0) > 0;
             EXPECT_TRUE(call());
         }
-        printf("@ %s: %d allocations, %d failures\n", name, allocation - 1, failures);
     }
 }

@@ -162,7 +162,9 @@ namespace
 // Half an image is of no use to anybody.
 bool close_image(IMGFILE_RGB *writer)
 {
-    if (!writer->image || irgb_close_write(std::exchange(writer->image, nullptr))) return true;
+    if (!writer->image) return true;
+    const bool has_all_rows = writer->rows_written == writer->height;
+    if (irgb_close_write(std::exchange(writer->image, nullptr)) && has_all_rows) return true;
     unlink(writer->file_name);
     return error("rgb-end-image: error closing file");
 }
@@ -170,7 +172,7 @@ bool close_image(IMGFILE_RGB *writer)
 // An interlaced file has the even rows in its lower half.
 template <class Value> bool write_row(IMGFILE_RGB *writer, const Value *pixels)
 {
-    const int number = writer->rows_written++;
+    const int number = writer->rows_written;
     if (number >= writer->height) return false;
     const int row =
         writer->interlaced ? number / 2 + number % 2 * ((writer->height + 1) / 2) : number;
@@ -179,6 +181,7 @@ template <class Value> bool write_row(IMGFILE_RGB *writer, const Value *pixels)
         for (int x = 0; x < writer->width; x++) values[x] = pixels[4 * x + channel];
         if (!irgb_write(writer->image, row, channel, values.data())) return false;
     }
+    writer->rows_written++;
     return true;
 }
 
