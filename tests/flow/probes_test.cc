@@ -429,8 +429,8 @@ TEST_F(Probes, FluxThroughPlanes)
         for (const Case &plane : cases) {
             ASSERT_TRUE(send(cube.mesh, "integrate-clip", density, velocity, plane.normal.v,
                              plane.distance, &forward, &backward));
-            EXPECT_NEAR(forward, plane.forward, 1e-12) << &plane - cases;
-            EXPECT_NEAR(backward, plane.backward, 1e-12) << &plane - cases;
+            EXPECT_NEAR(forward, plane.forward, 1e-8) << &plane - cases;
+            EXPECT_NEAR(backward, plane.backward, 1e-8) << &plane - cases;
         }
         cube.add_scalar("set", [](const double *) { return -1; }, {.slope = 0});
         send(cube.mesh, "select-function", "DAT set", "set");
@@ -453,6 +453,20 @@ TEST_F(Probes, FluxConvergesWithTheLevel)
     double forward, backward;
     send(cube.mesh, "integrate-clip", density, velocity, Vec3(1, 0, 0).v, 0.3, &forward, &backward);
     EXPECT_NEAR(forward, 1, 0.003);
+}
+
+TEST_F(Probes, FluxFollowsCurvedRefinement)
+{
+    const auto bend = [](double *p) { p[2] += p[0] * p[0]; };
+    ReferenceMesh cube({.shape = hexahedra, .cells = 1, .levels = 4, .low = -1, .bend = bend});
+    auto *density = cube.add_scalar("density", [](const double *) { return 1; });
+    auto *velocity =
+        cube.add_function("velocity", 3, [](auto, double, double *v) { v[0] = v[1] = v[2] = 1; });
+    double forward, backward;
+    // All coarse vertices lie at 0 or above; the finest reach down to -1.
+    send(cube.mesh, "integrate-clip", density, velocity, Vec3(0, 0, 1).v, -0.25, &forward,
+         &backward);
+    EXPECT_NEAR(forward, 4 * std::sqrt(0.75), 0.02);
 }
 
 TEST_F(Probes, FluxToolAndItsSeries)

@@ -3,7 +3,7 @@
 #include <set>
 
 #include "mesh/reference_mesh.hh"
-#include "mesh3d/levels/cell_cut.hh"
+#include "mesh3d/cell_cut.hh"
 #include "meshdisp/display_desk.hh"
 #include "printed.hh"
 #include "zolpa/mesh.h"
@@ -196,6 +196,58 @@ TEST_F(Levels, OnlyElementsNearTheSurfaceAreEntered)
     EXPECT_LT(cube.evaluations, exact / 8);
     EXPECT_EQ(picture().open_edges(), 0);
     EXPECT_NEAR(picture().area(), pi, 0.15);
+}
+
+// 1 and 0 like a chessboard of 64 cells.
+void chessboard(void *record, int, double *, double *value, void *)
+{
+    const auto *cell = static_cast<HELEMENT3D *>(record);
+    const Vec3 centre = (Vec3(cell->vertex[0]) + cell->vertex[7]) / 2;
+    *value = (int(centre[0] * 4) + int(centre[1] * 4) + int(centre[2] * 4)) % 2;
+}
+
+TEST_F(Levels, AFunctionThatJumpsPassesNoValueBetweenItsCells)
+{
+    for (int levels : {0, 2}) {
+        ReferenceMesh cube({hexahedra, 4 >> levels, levels});
+        GENMESH_FDATA *function = cube.add_scalar("cells", radius, {.continuous = false});
+        function->f = [](auto... arguments) { chessboard(arguments...); };
+        level(cube, 0.5);
+        EXPECT_TRUE(picture().patches.empty()) << levels;
+        if (levels) continue;
+        level(cube, 0.5, 1);
+        EXPECT_NEAR(picture().area(), 3, 1e-12);
+    }
+}
+
+TEST_F(Levels, ABentMeshHasNoCracksWhereTheLensEnds)
+{
+    const auto bend = [](double *p) { p[2] += 0.3 * p[0] * p[0]; };
+    ReferenceMesh cube({.shape = tetrahedra, .cells = 4, .levels = 2, .low = -1, .bend = bend});
+    cube.add_scalar("r", radius, {.slope = 1, .curvature = 1})->threshold = 10;
+    GENMESH3D *mesh = cube.mesh3d();
+    mesh->get_geometry_element_estimate = nullptr;
+    mesh->get_geometry_vertex_estimate = nullptr;
+
+    LENS *lens = send(Mesh3d_Lens, "get-lens", "test");
+    Vec3(0.8, 0, 0).copy_to(lens->center);
+    lens->scale = lens->intermediate_zone = 0.2;
+    lens->h_inside = 0.01;
+    lens->h_outside = 1;
+    draw(cube.mesh, "level-disp");
+    set_control("use-lens", 1);
+    set_control("level", 0.8);
+    send(cube.mesh, "calc-lenstimators", lens);
+    draw(cube.mesh, "level-disp");
+    set_control("use-lens", 0);
+    EXPECT_GT(picture().patches.size(), 200u);
+    EXPECT_LT(picture().patches.size(), 2000u);
+    Vec3 sum; // of a closed surface it is 0
+    for (const Patch &patch : picture().patches)
+        for (size_t i = 2; i < patch.vertices.size(); i++)
+            sum += cross(patch.vertices[i - 1].position - patch.vertices[0].position,
+                         patch.vertices[i].position - patch.vertices[0].position);
+    EXPECT_LT(length(sum), 1e-9);
 }
 
 TEST_F(Levels, QualityAndUserBreakMakeTheSurfaceCoarser)

@@ -6,9 +6,9 @@
 #include "kernel/objects/held.hh"
 #include "kernel/system/text.hh"
 #include "mesh/core/descent.hh"
+#include "mesh/core/extent.hh"
 #include "mesh/core/walk.hh"
-#include "mesh3d/inheritance.hh"
-#include "mesh3d/levels/cell_cut.hh"
+#include "mesh3d/sections.hh"
 #include "projects/project.hh"
 #include "zolpa/menus/plane_editor.h"
 
@@ -44,6 +44,7 @@ struct Sample {
     {
         return {position + other.position, density + other.density, speed + other.speed};
     }
+    Sample operator-(const Sample &other) const { return *this + other * -1; }
     Sample operator*(double factor) const
     {
         return {factor * position, factor * density, factor * speed};
@@ -54,8 +55,8 @@ class FluxIntegral
 {
 public:
     FluxIntegral(const Fields &fields, const Vec3 &normal, double distance)
-        : density(fields.density), velocity(fields.velocity), normal(normal), distance(distance),
-          unit_normal(normal / length(normal))
+        : density(fields.density), velocity(fields.velocity), normal(unit(normal)),
+          distance(distance / length(normal))
     {
     }
 
@@ -63,65 +64,56 @@ public:
     {
         GENMESH_GENERAL *context = send(mesh, "general-alloc", 0);
         if (!context) return;
-        traverse_projected<Heights>(
-            mesh, context,
-            [&](auto *element, auto *, Heights *own, const Heights *parent) {
-                find_heights(element, *own, parent);
-            },
-            next_step,
-            [&](HELEMENT3D *element, const Heights &heights) { add_element(element, heights); },
-            FILL_ALL);
+        traverse(
+            mesh, depth_of_interest(mesh), FILL_ALL,
+            [&](HELEMENT3D *element, int) { return next_step(element, context->dat_set); },
+            [&](HELEMENT3D *element, int) { add_element(element); });
         send(mesh, "general-free", context);
     }
 
     double forward = 0, backward = 0;
 
 private:
-    // Of the vertices above the plane. A vertex on it counts as above, so that a face in the plane
-    // belongs to one of its two elements.
-    struct Heights {
-        double of[MESH3D_MAX_VERTEX];
-        SignPattern above;
-    };
-
-    // A child inherits its heights: rounding cannot put it on another side than its parent.
-    void find_heights(const HELEMENT3D *element, Heights &own, const Heights *parent) const
-    {
-        own.above = 0;
-        if (vertex_count(element) > MESH3D_MAX_VERTEX) return;
-        for (int i = 0; i < vertex_count(element); i++) {
-            own.of[i] = parent && element->vinh ? weighted_sum(parent->of, element->vinh[i])
-                                                : dot(element->vertex[i], normal) - distance;
-            own.above |= SignPattern(own.of[i] >= 0) << i;
-        }
-    }
-
     // Skips what the plane misses.
-    static int next_step(HELEMENT3D *element, GENMESH_GENERAL *context, Heights *heights)
+    int next_step(HELEMENT3D *element, const GENMESH_FDATA *dat_set)
     {
-        if (heights->above == 0 || std::popcount(heights->above) == vertex_count(element))
-            return MESH_SKIP;
+        if (!fits_buffers(element)) return MESH_SKIP;
+        find_heights(element);
+        const auto [lowest, highest] = std::minmax_element(height, height + vertex_count(element));
         const bool descends =
             element->has_children && element->level < element->mesh->level_of_interest;
-        return within_set(context->dat_set, element, descends ? MESH_DESCEND : MESH_ACT);
+        const double bulge = descends ? bulge_of(element) : 0;
+        if (!(*lowest < bulge && *highest >= -bulge)) return MESH_SKIP;
+        return within_set(dat_set, element, descends ? MESH_DESCEND : MESH_ACT);
     }
 
-    void add_element(HELEMENT3D *element, const Heights &heights)
+    // The elements at a vertex may differ in its rounding. Near the plane it lies on it for all of
+    // them, so that a face in the plane belongs to one of its two elements.
+    void find_heights(const HELEMENT3D *element)
+    {
+        double largest = 0;
+        for (int i = 0; i < vertex_count(element); i++) {
+            height[i] = dot(element->vertex[i], normal) - distance;
+            largest = std::max(largest, std::abs(height[i]));
+        }
+        for (int i = 0; i < vertex_count(element); i++)
+            if (std::abs(height[i]) < 1e-9 * largest) height[i] = 0;
+    }
+
+    void add_element(HELEMENT3D *element)
     {
         Sample at_vertex[MESH3D_MAX_VERTEX];
         for (int i = 0; i < vertex_count(element); i++)
             at_vertex[i] = {element->vertex[i], *density.at_vertex(element, i),
-                            dot(velocity.at_vertex(element, i), unit_normal)};
-        const auto crossing = [&](CrossedEdge edge) {
-            const double below = heights.of[edge.negative];
-            const double t = below / (below - heights.of[edge.positive]);
-            return at_vertex[edge.negative] * (1 - t) + at_vertex[edge.positive] * t;
-        };
+                            dot(velocity.at_vertex(element, i), normal)};
         bool is_cut = false;
-        cuts.of(element->descr).for_each_loop(heights.above, [&](Loop loop) {
-            for (size_t i = 2; i < loop.size(); i++)
-                add_triangle(crossing(loop[0]), crossing(loop[i - 1]), crossing(loop[i]));
-            is_cut |= loop.size() > 2;
+        sections.for_each(element->descr, element->vertex, height, [&](Section section) {
+            const auto at = [&](size_t i) {
+                return section[i].mix(at_vertex[section[i].negative],
+                                      at_vertex[section[i].positive]);
+            };
+            for (size_t i = 2; i < section.size(); i++) add_triangle(at(0), at(i - 1), at(i));
+            is_cut = true;
         });
         if (!is_cut)
             error("intersection could not be located, \npossible error in element description");
@@ -138,8 +130,8 @@ private:
     Evaluator density, velocity;
     const Vec3 normal;
     const double distance;
-    const Vec3 unit_normal;
-    CellCuts cuts;
+    double height[MESH3D_MAX_VERTEX]; // of the vertices of the element that was met last
+    Sections sections{Side::above};
 };
 
 } // namespace

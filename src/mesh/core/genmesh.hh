@@ -24,6 +24,17 @@ inline bool can_take_copy(const void *target, CLASS *isa, Place where = Place::h
 void def_get_geometry_vertex_estimate(HELEMENT3D *element, double *values);
 double def_get_geometry_element_estimate(HELEMENT3D *element);
 
+// Whether the mesh knows the error of its geometry at an element's vertices. By default a 3d mesh
+// asks the element's type, which need not know it either.
+template <class Element> bool knows_vertex_errors(const Element *element)
+{
+    const auto estimate = element->mesh->get_geometry_vertex_estimate;
+    if constexpr (dimension_of<Element> == 3)
+        if (estimate == def_get_geometry_vertex_estimate)
+            return element->descr->get_polygon_vertex_estimate;
+    return estimate;
+}
+
 // The clients of flat meshes need not fill these fields. Returns the element, which may be NULL.
 template <class Element> Element *as_macro_element(Element *element)
 {

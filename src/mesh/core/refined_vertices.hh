@@ -12,6 +12,7 @@
 
 #include "math/linear/vec3.hh"
 #include "mesh/core/descent.hh"
+#include "mesh/core/genmesh.hh"
 
 namespace zl
 {
@@ -35,49 +36,55 @@ struct Inherited {
     bool look = false;  // what is made of the value: a length, a colour
 };
 
+// It is made for each element that a display enters, and all of it is inlined: compilers return
+// three bools in a slow way, and whole pictures took a third longer.
 template <class Element> class RefinedVertices
 {
 public:
     // `criteria` are those by which the display stops at an element (descent.hh). `above` is what
     // it knows of the parent's vertices, NULL for a macro element.
-    RefinedVertices(int criteria, Element *element, const GENMESH_GENERAL &context,
-                    const void *above)
+    [[gnu::always_inline]] RefinedVertices(int criteria, Element *element,
+                                           const GENMESH_GENERAL &context, const void *above)
         : criteria(criteria), element(element), function(context.f_data),
-          has_parent(above && element->vinh)
+          has_parent(above && element->vinh), runs_on(!function || function->continuous_data)
     {
         if (!has_parent) return;
-        if (const auto estimate = element->mesh->get_geometry_vertex_estimate) {
-            estimate(element, geometry_errors);
-            knows_geometry = true;
-        }
-        if (function && function->get_vertex_estimate) {
+        knows_geometry = knows_vertex_errors(element);
+        if (knows_geometry) element->mesh->get_geometry_vertex_estimate(element, geometry_errors);
+        knows_function = knows_vertex_errors<Element>(function);
+        if (knows_function)
             function->get_vertex_estimate(element, function_errors, function->function_data);
-            knows_function = true;
-        }
-        lens = criteria & by_lens ? lens_for(context.lens, element) : nullptr;
+        if (criteria & by_lens && context.lens) lens = lens_for(context.lens, element);
         if (lens) lens->vertex_estimates(element, lens_sizes, lens->estimates);
-        may_stop = can_be_fine(criteria, element, context);
+        may_stop = (lens || !(criteria & by_lens)) && can_be_fine(criteria, element, context);
+        interpolates = may_stop || knows_geometry || knows_function;
     }
 
-    Inherited operator[](int i) const
+    [[gnu::always_inline]] Inherited operator[](int i) const
     {
         if (!has_parent) return {};
-        const bool runs_on = !function || function->continuous_data;
         if (element->vinh[i].np == 1) return {true, runs_on, runs_on};
-        const bool is_smooth = knows_function && function_errors[i] < function->threshold;
+        if (!interpolates) return {};
         const bool suits_lens = !lens || is_outside_lens(i);
         const bool meets_coarser = may_stop && suits_lens &&
-                                   (is_smooth || !(criteria & by_function)) &&
+                                   (is_smooth(i) || !(criteria & by_function)) &&
                                    (is_straight(i) || !(criteria & by_geometry));
         // An estimate of 0 says that the client means the interpolated place.
         return {meets_coarser || (knows_geometry && geometry_errors[i] == 0),
-                runs_on && is_smooth && suits_lens, runs_on && meets_coarser};
+                runs_on && is_smooth(i) && suits_lens, runs_on && meets_coarser};
     }
+
+    // Whether any vertex can be shown elsewhere than the client has it.
+    bool can_move() const { return may_stop || knows_geometry; }
 
 private:
     Vec3 interpolated_place(int i) const
     {
         return from_parent(element->parent->vertex, element->vinh[i]);
+    }
+    bool is_smooth(int i) const
+    {
+        return knows_function && function_errors[i] < function->threshold;
     }
     bool is_straight(int i) const
     {
@@ -97,8 +104,10 @@ private:
     const GENMESH_FDATA *const function;
     typename TypesOf<Element>::MeshLens *lens = nullptr;
     const bool has_parent;
+    const bool runs_on; // the function, from one element to the next
     bool knows_geometry = false, knows_function = false;
-    bool may_stop = false; // the display, at any element
+    bool may_stop = false;     // the display, at any element
+    bool interpolates = false; // whether anything but common vertices can be inherited
     double geometry_errors[MESH3D_MAX_VERTEX], function_errors[MESH3D_MAX_VERTEX],
         lens_sizes[MESH3D_MAX_VERTEX];
 };

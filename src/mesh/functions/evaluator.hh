@@ -8,7 +8,7 @@
 #include <cmath>
 #include <memory>
 
-#include "zolpa/mesh/genmesh.h"
+#include "mesh/core/elements.hh"
 
 namespace zl
 {
@@ -41,6 +41,29 @@ inline double euclidean_norm(const double *values, int count)
     for (int i = 0; i < count; i++) sum += values[i] * values[i];
     return std::sqrt(sum);
 }
+
+// ---- the estimates of a function that knows none
+
+template <class Element> void no_vertex_estimate(Element *element, double *values, void *)
+{
+    std::fill_n(values, vertex_count(element), GENMESH_UNBOUNDED);
+}
+
+template <class Element> double no_element_estimate(Element *, void *)
+{
+    return GENMESH_UNBOUNDED;
+}
+
+// Whether a function, which may be NULL, knows its error at the vertices of these elements.
+template <class Element> bool knows_vertex_errors(const GENMESH_FDATA *function)
+{
+    using Function = typename TypesOf<Element>::Function;
+    if (!function || !function->get_vertex_estimate) return false;
+    return reinterpret_cast<const Function *>(function)->get_vertex_estimate !=
+           no_vertex_estimate<Element>;
+}
+
+// ---- evaluating
 
 // Room for one value of a function. It allocates only for functions of very many components.
 class Evaluator

@@ -5,7 +5,7 @@
 
 #include "kernel/containers/list.hh"
 #include "kernel/memory/new_record.hh"
-#include "mesh/core/elements.hh"
+#include "mesh/functions/evaluator.hh"
 #include "zolpa/kernel/memory.h"
 #include "zolpa/mesh/selector.h"
 
@@ -13,18 +13,6 @@ struct ITEM;
 
 namespace zl
 {
-
-// ---- the estimates of a function that knows none
-
-template <class Element> void no_vertex_estimate(Element *element, double *values, void *)
-{
-    std::fill_n(values, vertex_count(element), GENMESH_UNBOUNDED);
-}
-
-template <class Element> double no_element_estimate(Element *, void *)
-{
-    return GENMESH_UNBOUNDED;
-}
 
 // ---- the function list
 

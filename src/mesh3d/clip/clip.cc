@@ -7,7 +7,7 @@
 #include "mesh/core/genmesh.hh"
 #include "mesh3d/clip/clip_frame.hh"
 #include "mesh3d/clip/section_refinement.hh"
-#include "mesh3d/clip/sections.hh"
+#include "mesh3d/sections.hh"
 
 using namespace zl;
 using namespace zl::display;
@@ -172,17 +172,12 @@ private:
         return count;
     }
 
-    // Sets the distances, and answers how many are positive. Meshes may be of any size.
+    // Sets the distances, and answers how many are positive.
     [[gnu::noinline]] int measure(HELEMENT3D *element)
     {
-        double largest = 0;
-        for (int i = 0; i < vertex_count(element); i++) {
-            distance[i] = value_at(element, i);
-            largest = std::max(largest, std::abs(distance[i]));
-        }
         int removed = 0;
         for (int i = 0; i < vertex_count(element); i++) {
-            distance[i] = off_zero(distance[i], 1e-9 * largest, -1);
+            distance[i] = value_at(element, i);
             removed += distance[i] > 0;
         }
         return removed;

@@ -2,7 +2,7 @@
 #include <optional>
 
 #include "mesh3d/clip/clip_frame.hh"
-#include "mesh3d/clip/sections.hh"
+#include "mesh3d/sections.hh"
 #include "meshdisp/frame/value_painter.hh"
 
 using namespace zl;

@@ -2,7 +2,7 @@
 #include "devices/shapes/tube_arrow.hh"
 #include "mesh3d/clip/clip_frame.hh"
 #include "mesh3d/clip/lit_lines.hh"
-#include "mesh3d/clip/sections.hh"
+#include "mesh3d/sections.hh"
 #include "meshdisp/frame/arrows.hh"
 #include "zolpa/devices/solids.h"
 #include "zolpa/widgets.h"

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "devices/common/polygon.hh"
-#include "mesh3d/clip/sections.hh"
+#include "mesh3d/sections.hh"
 #include "meshdisp/frame/value_painter.hh"
 
 namespace zl::display

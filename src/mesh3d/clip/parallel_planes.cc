@@ -90,7 +90,7 @@ private:
         for (int i = 0; mask && i < n; i++) inside[i] = *mask->at_vertex(element, i);
         const auto [first, last] = planes_between(element, shown.point);
         for (int plane = first; plane <= last; plane++) {
-            for (int i = 0; i < n; i++) distance[i] = off_zero(height[i] - plane, 1e-9, 1);
+            for (int i = 0; i < n; i++) distance[i] = height[i] - plane;
             sections.for_each(element->descr, shown.point, distance, [&](Section section) {
                 polygon.take(section, shown, mask ? inside : nullptr);
                 style.only_in_range = polygon.trim([](double inside) { return inside; });
@@ -107,7 +107,7 @@ private:
     const Vec3 direction = unit(normal);
     std::optional<Evaluator> mask;
     Bends bends;
-    Sections sections;
+    Sections sections{Side::above};
     ColoredSection polygon;
     double height[MESH3D_MAX_VERTEX]; // of the vertices: plane k has the height k
 };
@@ -119,7 +119,9 @@ int clip_polygon(VEC3 *points, double *mask, const double *data, int size, int c
     const std::span signs(mask, std::max(count, 0));
     double largest = 0;
     for (double value : signs) largest = std::max(largest, std::abs(value));
-    for (double &value : signs) value = off_zero(value, 1e-9 * largest, 1);
+    const double least = 1e-9 * largest;
+    for (double &value : signs)
+        value = value < 0 ? std::min(value, -least) : std::max(value, least);
     const auto is_in = [&](int i) { return mask[i % count] >= 0; };
     const auto kept = std::ranges::count_if(signs, [](double value) { return value >= 0; });
     if (kept == 0) return -1;

@@ -1,6 +1,6 @@
 // How fine the mesh is on the clip plane: each polygon has the colour of its element's volume.
 #include "mesh3d/clip/clip_frame.hh"
-#include "mesh3d/clip/sections.hh"
+#include "mesh3d/sections.hh"
 
 using namespace zl;
 using namespace zl::display;

@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "mesh3d/levels/cell_cut.hh"
+#include "mesh3d/cell_cut.hh"
 
 namespace zl::display
 {

@@ -143,7 +143,7 @@ private:
         Panel &panel = curtain.panels[j];
         double distance[MESH3D_MAX_VERTEX], position[MESH3D_MAX_VERTEX];
         for (int i = 0; i < vertex_count(element); i++) {
-            distance[i] = off_zero(panel.distance(shown.point[i]), 1e-10, 1);
+            distance[i] = panel.distance(shown.point[i]);
             position[i] = panel.position(shown.point[i]);
         }
         unfolding.go_to(panel);
@@ -177,7 +177,7 @@ private:
     std::vector<std::vector<size_t>>
         met; // all panels, then those that the element of each depth meets
     Bends bends;
-    Sections sections;
+    Sections sections{Side::above};
     ColoredSection polygon;
 };
 

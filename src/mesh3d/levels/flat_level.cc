@@ -10,7 +10,6 @@ using namespace zl::display;
 namespace
 {
 
-constexpr double margin = 1e-5;
 constexpr int most_slots = 4194301; // of the tables by vertex index
 bool flat = false;
 
@@ -53,8 +52,9 @@ public:
     {
         const Vec3 normal = polygon.normal();
         for (int i = 0; i < polygon.count; i++) {
-            const auto [positive, negative] = polygon.edges[i];
-            const int edge = edge_between(vindex[positive], vindex[negative], polygon.points[i]);
+            const Crossing &at = polygon.edges[i];
+            const int edge =
+                edge_between(vindex[at.positive], vindex[at.negative], polygon.points[i]);
             edges[edge].normal += normal;
             corners.push_back(edge);
         }
@@ -117,12 +117,12 @@ void draw_bound(GRAPHICDEVICE *dev, const HELEMENT3D *element, Face face, const 
     size_t start = 0;
     while (start < n && is_inside(start)) start++;
     for (size_t i = start; i < start + n; i++) {
-        const uint8_t here = face[i % n], next = face[(i + 1) % n];
+        const int here = face[i % n], next = face[(i + 1) % n];
         if (is_inside(i)) std::copy_n(element->vertex[here], 3, points[count++]);
         if (is_inside(i) == is_inside(i + 1)) continue;
-        const CrossedEdge edge =
-            values[here] > 0 ? CrossedEdge{here, next} : CrossedEdge{next, here};
-        crossing(element, values, edge, margin).copy_to(points[count++]);
+        const bool rises = values[next] > 0;
+        const Crossing edge(rises ? here : next, rises ? next : here, values);
+        edge.point(element->vertex).copy_to(points[count++]);
         if (positive_side && is_inside(i)) close_polygon();
     }
     close_polygon();
@@ -139,13 +139,14 @@ public:
     LevelSet(FrameOf<MESH3D> &frame, const GENMESH_FDATA *data, double value, int side)
         : mesh(frame.mesh), dev(frame.dev), function(data),
           level(function.dimension() > 1 ? value * value : value), side(side),
-          cutter(margin, side >= 0), is_smooth(!flat && !frame.is_wire())
+          sections(Side::below, side < 0 ? Side::above : Side::below),
+          is_smooth(!flat && !frame.is_wire())
     {
+        cache.start(data, mesh->max_vindex, most_slots);
     }
 
     void draw()
     {
-        cache.start(mesh->max_vindex, most_slots);
         if (is_smooth) smooth.start(mesh->max_vindex);
         for_each_macro(mesh, FILL_COORD | FILL_VINDEX, [&](HELEMENT3D *element) {
             if (!fits_buffers(element)) return;
@@ -176,7 +177,8 @@ private:
                 element, [&](Face face, int) { draw_bound(dev, element, face, values, side > 0); });
         if (!signs.are_mixed()) return;
         if (std::exchange(last_type, element->descr) != element->descr) introduce(last_type);
-        cutter.cut(element, values, signs, [&](const LevelPolygon &polygon) {
+        sections.for_each(element->descr, element->vertex, values, [&](Section section) {
+            const LevelPolygon polygon(section, element->vertex);
             if (dev->grid_patch == G_GRID)
                 draw_outline(dev, polygon.corners());
             else if (is_smooth && element->vindex)
@@ -191,7 +193,7 @@ private:
     Evaluator function;
     const double level;
     const int side;
-    LevelCutter cutter;
+    Sections sections;
     const bool is_smooth;
     const ELEMENT3D_DESCRIPTION *last_type = nullptr;
 };
@@ -207,7 +209,7 @@ extern "C" void *mesh3d_level(decltype(GENMESH_FDATA::f) function, double value,
     FrameOf<MESH3D> frame(as_display(mesh3d_level), "clip : can't manage classes");
     if (!frame) return frame.done();
     GENMESH_FDATA given = {};
-    given.dimension_of_value = 1;
+    given.dimension_of_value = given.continuous_data = 1;
     given.f = function;
     const GENMESH_FDATA *shown = &given;
     if (!function) shown = send(frame.mesh, "get-function", nullptr, "default", nullptr);

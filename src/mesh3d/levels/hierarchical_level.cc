@@ -1,9 +1,6 @@
 // Level surfaces of hierarchical meshes. Only those elements are entered that the surface can meet.
-#include <array>
-
 #include "kernel/system/text.hh"
-#include "mesh/core/descent.hh"
-#include "mesh3d/inheritance.hh"
+#include "mesh/core/refined_vertices.hh"
 #include "mesh3d/levels/level_polygons.hh"
 #include "mesh3d/smoothing.hh"
 
@@ -41,7 +38,7 @@ public:
     void draw()
     {
         const bool is_smooth = !smoothing.flat || is_post_processed;
-        cache.start(frame.mesh->max_vindex, 4093);
+        cache.start(data, frame.mesh->max_vindex, 4093);
         if (is_smooth) g_InitSurfaceMesh();
         traverse(
             frame.mesh, max_depth, FILL_ALL,
@@ -53,6 +50,14 @@ public:
     std::vector<Counts> counts; // by depth
 
 private:
+    // The vertices of the element that was entered last at one depth.
+    struct Vertices {
+        double value[MESH3D_MAX_VERTEX]; // counted from the level
+        const double *const *places;     // the client's as long as none is moved, and then `shown`
+        const double *shown[MESH3D_MAX_VERTEX];
+        VEC3 moved[MESH3D_MAX_VERTEX];
+    };
+
     int test(HELEMENT3D *element, int depth)
     {
         counts[depth].visited++;
@@ -61,7 +66,7 @@ private:
         // Interpolated values may leave the bounds. The neighbours draw the surface there, too.
         if (depth < max_depth && !may_pass_below && !(interpolates && depth)) return MESH_SKIP;
         project(element, depth);
-        if (!may_pass_below && !Signs(rows[depth].data(), vertex_count(element)).are_mixed())
+        if (!may_pass_below && !Signs(rows[depth].value, vertex_count(element)).are_mixed())
             return MESH_SKIP;
         return test_if_proceed(element, frame.context);
     }
@@ -72,28 +77,58 @@ private:
         return min <= level && level < max;
     }
 
-    void project(HELEMENT3D *element, int depth)
+    [[gnu::noinline]] void project(HELEMENT3D *element, int depth)
     {
-        const auto exact = [&](int vertex) {
-            return cache.value(element, vertex, [&](int i) {
-                return function.scalar_at_vertex(element, i) - level;
-            });
-        };
-        double *row = rows[depth].data();
-        if (depth && element->vinh && data->get_vertex_estimate)
-            inherit(element, rows[depth - 1].data(), row, SmoothVertices(data, element), exact);
-        else
-            for (int i = 0; i < vertex_count(element); i++) row[i] = exact(i);
+        Vertices &own = rows[depth];
+        own.places = element->vertex;
+        if (depth && element->vinh) return derive(element, rows[depth - 1], own);
+        for (int i = 0; i < vertex_count(element); i++) own.value[i] = value_at(element, i);
+    }
+
+    [[gnu::noinline]] void derive(HELEMENT3D *element, const Vertices &above, Vertices &own)
+    {
+        const RefinedVertices refined(criteria, element, frame.context, &above);
+        const bool is_length = function.dimension() > 1;
+        for (int i = 0; i < vertex_count(element); i++) {
+            const Inherited from = refined[i];
+            own.value[i] = (is_length ? from.look : from.value)
+                               ? from_parent(above.value, element->vinh[i])
+                               : value_at(element, i);
+        }
+        if (refined.can_move() || above.places == above.shown) move(element, refined, above, own);
+    }
+
+    void move(HELEMENT3D *element, const RefinedVertices<HELEMENT3D> &refined,
+              const Vertices &above, Vertices &own)
+    {
+        own.places = own.shown;
+        for (int i = 0; i < vertex_count(element); i++) {
+            own.shown[i] = element->vertex[i];
+            if (!refined[i].place) continue;
+            from_parent(above.places, element->vinh[i]).copy_to(own.moved[i]);
+            own.shown[i] = own.moved[i];
+        }
+    }
+
+    double value_at(HELEMENT3D *element, int vertex)
+    {
+        return cache.value(element, vertex, [&](int i) { return evaluate(element, i); });
+    }
+    [[gnu::noinline]] double evaluate(HELEMENT3D *element, int vertex)
+    {
+        return function.scalar_at_vertex(element, vertex) - level;
     }
 
     void cut(HELEMENT3D *element, int depth, bool is_smooth)
     {
-        const double *values = rows[depth].data();
-        const Signs signs(values, vertex_count(element));
-        if (!signs.are_mixed() || !are_finite(values, vertex_count(element))) return;
+        const double *values = rows[depth].value;
+        const double *const *points = rows[depth].places;
+        const int count = vertex_count(element);
+        if (!Signs(values, count).are_mixed() || !are_finite(values, count)) return;
         counts[depth].drawn++;
         const bool is_wire = frame.is_wire() && !is_post_processed;
-        cutter.cut(element, values, signs, [&](LevelPolygon &polygon) {
+        sections.for_each(element->descr, points, values, [&](Section section) {
+            LevelPolygon polygon(section, points);
             counts[depth].primitives += is_wire ? polygon.count : polygon.count - 2;
             if (is_wire)
                 draw_outline(frame.dev, polygon.corners());
@@ -105,15 +140,16 @@ private:
     }
 
     MeshFrame<GENMESH3D> &frame;
+    const int criteria = standard_criteria(frame.mesh);
     const GENMESH_FDATA *const data;
     const double level;
     const int max_depth;
-    const bool interpolates = data->get_vertex_estimate && data->threshold > 0;
+    const bool interpolates = knows_vertex_errors<HELEMENT3D>(data) && data->threshold > 0;
     const bool is_post_processed = g_CheckSurfMeshPostProcess(); // it has clip planes
     Evaluator function{data};
     VertexCache cache;
-    LevelCutter cutter{1e-10};
-    std::vector<std::array<double, MESH3D_MAX_VERTEX>> rows; // of the last element of each depth
+    Sections sections{Side::below, Side::below};
+    std::vector<Vertices> rows; // by depth
 };
 
 // ---- statistics

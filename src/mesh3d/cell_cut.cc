@@ -1,5 +1,5 @@
 // The loops of crossed edges for one pattern of signs.
-#include "mesh3d/levels/cell_cut.hh"
+#include "mesh3d/cell_cut.hh"
 
 #include <algorithm>
 
