@@ -169,13 +169,13 @@ void *blend_receiver(SCENE *first, const SCENE *second, const char *name, auto b
 {
     ZL_RECEIVER(SCENE);
     if (!first) return self.done();
-    if (!second) return self.done_if(send(first, "softcopy", self));
     const Links links(first, name);
-    if (!links) return self.done(nullptr);
+    if (!links || (!second && !send(first, "softcopy", self))) return self.done(nullptr);
     Result result(self, name);
     for (const SCENE *link : links) {
         SCENE *to = result.next_link();
         if (!to) return self.done(nullptr);
+        if (!second) continue; // it is copied already
         if (const INSTANCE *member = link->object) {
             // An object reads the fields of its own class in those that it mixes.
             if (to->object && !g_has_superclass(member, to->object->isa))

@@ -402,6 +402,18 @@ TEST_F(Scenes, SoftcopiesReplaceWhatDoesNotFit)
     send(target, "delete");
 }
 
+TEST_F(Scenes, AChainKeepsNoLinksOfAnEarlierState)
+{
+    CHAIN *state = send(Chain, "new-instance", "state"), *one = send(Chain, "new-instance", "one");
+    for (const SCENE *later : {first, static_cast<SCENE *>(nullptr)}) {
+        state->next_scene = send(Chain, "new-instance", "earlier");
+        EXPECT_TRUE(send(state, "interpol", one, later, 0.0));
+        EXPECT_FALSE(state->next_scene);
+    }
+    send(state, "delete");
+    send(one, "delete");
+}
+
 TEST_F(Scenes, ComeBackFromObjectFiles)
 {
     const std::string path = testing::TempDir() + "scene_" + std::to_string(getpid());
