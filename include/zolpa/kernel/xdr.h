@@ -1,7 +1,7 @@
 /* Object files: graphs of objects in one portable file. Every object is stored once, with all that
  * it refers to, and comes back with the same sharing.
  *
- *     XDR *file = g_xdr_open_file("model.gso", omWrite | omPacked);
+ *     XDR *file = g_xdr_open_file("model.gr", omWrite | omPacked);
  *     int written = file && g_xdr_instance(file, &model);
  *     written = g_xdr_close_file(file) && written;
  *
