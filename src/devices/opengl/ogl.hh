@@ -261,8 +261,10 @@ struct Recording {
     bool line_color_set;
     bool uses_line_color; // there are lines in the colour of the caller
     bool model_replaced;  // the model matrix was set to `motion`, and not only moved by it
+    bool mirrored;        // what comes now has its corners turned round by the motion
     MATRIX44 motion;
     bool any() const { return active || in_stereo; }
+    void note_motion(const MATRIX44 by, bool replaces);
 };
 extern Recording recording;
 

@@ -322,6 +322,7 @@ void draw_complete_patches()
 
 // Whether the corners turn against their normals. A surface shows its lit side wherever the viewer
 // stands, but OpenGL tells the sides apart by the order of the corners, and clients by the normals.
+// A mirror turns the order round. A list cannot tell OpenGL so: it may be called in a mirror, too.
 bool is_turned(const Vertex &a, const Vertex &b, const Vertex &c)
 {
     float u[3], v[3], n[3];
@@ -330,9 +331,9 @@ bool is_turned(const Vertex &a, const Vertex &b, const Vertex &c)
         v[i] = c.position[i] - a.position[i];
         n[i] = a.normal[i] + b.normal[i] + c.normal[i];
     }
-    return n[0] * (u[1] * v[2] - u[2] * v[1]) + n[1] * (u[2] * v[0] - u[0] * v[2]) +
-               n[2] * (u[0] * v[1] - u[1] * v[0]) <
-           0;
+    const float along = n[0] * (u[1] * v[2] - u[2] * v[1]) + n[1] * (u[2] * v[0] - u[0] * v[2]) +
+                        n[2] * (u[0] * v[1] - u[1] * v[0]);
+    return recording.mirrored ? along > 0 : along < 0;
 }
 
 void add_corners(size_t a, size_t b, size_t c)

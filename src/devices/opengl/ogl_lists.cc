@@ -50,16 +50,22 @@ ListEffect effect_of_recording()
     return effect;
 }
 
-// Moves the model as the list does that was called, or notes it for the list that is recorded.
-void move_model(const ListEffect &effect, MATRIX44 model)
+void move_model(MATRIX44 model, const MATRIX44 by, bool replaces)
 {
-    if (effect.replaces_model)
-        g_matrix44_assign(effect.motion, model);
+    if (replaces)
+        g_matrix44_assign(by, model);
     else
-        g_matrix44_mult(model, model, effect.motion);
+        g_matrix44_mult(model, model, by);
 }
 
 } // namespace
+
+void Recording::note_motion(const MATRIX44 by, bool replaces)
+{
+    move_model(motion, by, replaces);
+    model_replaced |= replaces;
+    mirrored = (g_matrix44_det(by) < 0) != (mirrored && !replaces);
+}
 
 int g_ogl_begin_list(int global)
 {
@@ -109,13 +115,11 @@ int g_ogl_call_list(int list)
     note_called_list();
     recording.uses_line_color |= effect.uses_line_color;
     if (!effect.moves) return 1;
-    move_model(effect, current_info_ogl->model);
-    if (recording.any()) {
-        move_model(effect, recording.motion);
-        recording.model_replaced |= effect.replaces_model;
-    } else {
+    move_model(current_info_ogl->model, effect.motion, effect.replaces_model);
+    if (recording.any())
+        recording.note_motion(effect.motion, effect.replaces_model);
+    else
         send_model(*current_info_ogl);
-    }
     return 1;
 }
 

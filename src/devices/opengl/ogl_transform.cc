@@ -63,11 +63,8 @@ void record_model(const MATRIX44 data, bool replaces)
     if (replaces) {
         glPopMatrix();
         glPushMatrix();
-        g_matrix44_assign(data, recording.motion);
-        recording.model_replaced = true;
-    } else {
-        g_matrix44_mult(recording.motion, recording.motion, data);
     }
+    recording.note_motion(data, replaces);
     load(data, glMultMatrixd);
 }
 

@@ -337,6 +337,27 @@ TEST_F(OglDrawing, ListsDrawInTheCallersColoursAndLeaveItsAttributesAlone)
     EXPECT_NE(testing::internal::GetCapturedStdout().find("Invalid list-id"), std::string::npos);
 }
 
+TEST_F(OglDrawing, ListsAreLitAlikeInAndOutOfMirrors)
+{
+    set(G_LIGHT_MODEL, 1);
+    VEC3 mirror = {-1, 1, 1}, down = {0, -1, 0};
+    MATRIX44 before;
+    dev->transform(G_MODE_GET, G_MATRIX_MODEL, before);
+    const int list = dev->begin_list(0);
+    dev->transform(G_TRANSFORM_SCALE, G_MATRIX_MODEL, mirror);
+    square(0.5, 0.5, 0, 0.3);
+    dev->transform(G_MODE_SET, G_MATRIX_MODEL, before);
+    square(0.5, 0.5, 0, 0.3);
+    dev->end_list();
+    dev->call_list(list);
+    dev->transform(G_TRANSFORM_SCALE, G_MATRIX_MODEL, mirror);
+    dev->transform(G_TRANSFORM_TRANSLATE, G_MATRIX_MODEL, down);
+    dev->call_list(list);
+    EXPECT_EQ(at(-0.5, 0.5), white) << "a mirror in the list";
+    EXPECT_EQ(at(0.5, 0.5), white) << "after it";
+    EXPECT_EQ(at(0.5, -0.5), white) << "the list in a mirror";
+}
+
 TEST_F(OglDrawing, MatricesComeBackAsTheyWereSet)
 {
     MATRIX44 projection = {{1, 0, 0, 0}, {0, 2, 0, 0}, {0, 0, 0.5, 0.1}, {0, 0, -0.2, 1}}, got;
