@@ -100,5 +100,21 @@ double mm_get_value(int element, double barycentric[4]);
  * done. Head and tail of an empty list are -1. */
 void partition_check(TRIANG3D *mesh, int *next, int element, int face, int *head, int *tail);
 
+/* Where a level surface cuts one tetrahedron. */
+typedef struct LEVEL_POLY {
+    TRIANG3D *mesh;
+    int element;
+    int n;              /* of the polygon's corners */
+    VEC3 point[5];      /* 0: a corner of the tetrahedron above the level; 1 to n: the polygon */
+    double coord[5][4]; /* 1 to n: barycentric coordinates in the element */
+} LEVEL_POLY;
+
+/* Draws the part of a level surface in one element, cut in eighths, and lists the neighbours into
+ * which it may go on. The element then counts as done, and leaves the list. `above_level` says for
+ * each point by how much its value exceeds the level. `poly` is not read. This does nothing unless
+ * a level surface is being drawn. */
+void clipping(TRIANG3D *mesh, int element, LEVEL_POLY poly, double *above_level, int *next,
+              int *head, int *tail);
+
 ZL_END_C
 #endif

@@ -5,6 +5,7 @@
 
 #include "devices/common/device_state.hh"
 #include "fe/clip/tetrahedra.hh"
+#include "kernel/objects/exported.hh"
 #include "zolpa/fe/functions/gradients.h"
 
 using namespace zl;
@@ -15,25 +16,6 @@ int g_level_ref_degree = 1;
 
 namespace
 {
-
-LevelFunction *curr_funct; // of the surface that is being drawn
-
-// ---- the linear cut
-
-// The patch faces the lower values.
-void draw_level(GRAPHICDEVICE *dev, const TRIANG3D *mesh, int e, const Sides &sides,
-                Orientations &orientations)
-{
-    const Tetrahedron corners = corners_of(mesh, e);
-    TetrahedronCut cut(corners, sides.at(mesh->vertex[e]));
-    if (dev->grid_patch == G_GRID) return draw_outline(dev, cut.corners());
-    if (!cut.faces_down(orientations.is_positive(e, corners))) cut.reverse();
-    const Vec3 normal = cut.normal(), edge = corners[cut.edge[0].to] - corners[cut.edge[0].from];
-    const double size = length(normal);
-    if (size > 1e-9 * dot(edge, edge)) draw_patch(dev, cut.corners(), normal * (1 / size));
-}
-
-// ---- the refined cut
 
 // The corners and the middles of the edges, in the order that g_fe3d_mm_grad wants.
 constexpr double nodes[10][4] = {
@@ -63,40 +45,55 @@ struct AtNodes {
     }
 };
 
-// A curved surface may enter a tetrahedron whose corners all lie on one side. It is followed there
-// from the neighbours.
-class RefinedSurface
+constexpr int examined = -2;
+
+// Takes an element that need not be there out of a list of partition_check.
+void mark_examined(int e, int *next, int *head, int *tail)
+{
+    const int successor = std::exchange(next[e], examined);
+    if (successor < 0 && e != *tail) return;
+    int before = -1, i = *head;
+    while (i >= 0 && i != e) before = std::exchange(i, next[i]);
+    if (i != e) return;
+    (before < 0 ? *head : next[before]) = successor;
+    if (e == *tail) *tail = before;
+}
+
+class LevelSurface
 {
 public:
-    RefinedSurface(GRAPHICDEVICE *dev, LevelFunction &function, const Sides &sides)
-        : dev(dev), mesh(function.mesh), function(function), sides(sides), orientations(mesh),
-          next(mesh->number_of_elements, -1)
+    LevelSurface(GRAPHICDEVICE *dev, LevelFunction &function)
+        : function(function), dev(dev), mesh(function.mesh), orientations(mesh),
+          outer(std::exchange(running, this))
     {
     }
+    ~LevelSurface() { running = outer; }
 
-    void draw(const std::vector<int> &cut)
+    static inline LevelSurface *running; // the one that is being drawn
+
+    // One polygon in each element, which faces the lower values.
+    void draw_flat(const std::vector<int> &cut, const Sides &sides)
     {
-        for (int e : cut) next[e] = examined;
-        for (int e : cut) clipping(e);
-        while (head >= 0) {
-            const int e = head;
-            head = std::exchange(next[e], examined);
-            if (head < 0) tail = -1;
-            if (sides.upper_corners(mesh->vertex[e]) < Sides::undefined) clipping(e);
-        }
+        for (int e : cut) draw_polygon(e, sides);
     }
 
-private:
-    static constexpr int examined = -2;
-
-    void clipping(int e)
+    // A curved surface may enter a tetrahedron whose corners all lie on one side. It is followed
+    // there from the neighbours.
+    void draw_curved(const std::vector<int> &cut, const Sides &sides)
     {
+        std::vector<int> next(mesh->number_of_elements, -1);
+        int head = -1, tail = -1;
+        for (int e : cut) next[e] = examined; // so that none of them is listed
+        for (int e : cut) examine(e, sides.value.data(), next.data(), &head, &tail);
+        while (head >= 0) examine(head, sides.value.data(), next.data(), &head, &tail);
+    }
+
+    // Draws the part in one element, and lists the neighbours into which it may go on.
+    void examine(int e, const double *above_level, int *next, int *head, int *tail)
+    {
+        mark_examined(e, next, head, tail);
         double u[10];
-        std::ranges::copy(sides.at(mesh->vertex[e]), u);
-        for (int i = 4; i < 10; i++) {
-            u[i] = function.value(e, nodes[i]) - function.level;
-            if (!std::isfinite(u[i])) return;
-        }
+        if (!get_values(e, above_level, u)) return;
         const Tetrahedron corners = corners_of(mesh, e);
         const AtNodes places(corners);
         std::optional<AtNodes> gradients;
@@ -105,7 +102,7 @@ private:
             TetrahedronCut cut(places.of(part), {u[a], u[b], u[c], u[d]});
             if (!cut.count) continue;
             for (int face : part.faces)
-                if (face >= 0) partition_check(mesh, next.data(), e, face, &head, &tail);
+                if (face >= 0) partition_check(mesh, next, e, face, head, tail);
             if (dev->grid_patch != G_PATCH) {
                 draw_outline(dev, cut.corners());
                 continue;
@@ -117,6 +114,33 @@ private:
                 cut.reverse();
             draw_shaded(cut, gradients->of(part));
         }
+    }
+
+    LevelFunction &function;
+
+private:
+    void draw_polygon(int e, const Sides &sides)
+    {
+        const Tetrahedron corners = corners_of(mesh, e);
+        TetrahedronCut cut(corners, sides.at(mesh->vertex[e]));
+        if (dev->grid_patch == G_GRID) return draw_outline(dev, cut.corners());
+        if (!cut.faces_down(orientations.is_positive(e, corners))) cut.reverse();
+        const Vec3 normal = cut.normal();
+        const Vec3 edge = corners[cut.edge[0].to] - corners[cut.edge[0].from];
+        const double size = length(normal);
+        if (size > 1e-9 * dot(edge, edge)) draw_patch(dev, cut.corners(), normal * (1 / size));
+    }
+
+    // At the nodes. False when a corner does not exist, or one of them has no value.
+    bool get_values(int e, const double *above_level, double u[10])
+    {
+        for (int k = 0; k < 4; k++) {
+            const int point = mesh->vertex[e][k];
+            if (point < 0 || point >= mesh->number_of_points) return false;
+            u[k] = above_level[point];
+        }
+        for (int i = 4; i < 10; i++) u[i] = function.value(e, nodes[i]) - function.level;
+        return std::all_of(u, u + 10, [](double value) { return std::isfinite(value); });
     }
 
     // That of the quadratic function with these values is linear.
@@ -141,20 +165,18 @@ private:
         dev->end_patch();
     }
 
-    GRAPHICDEVICE *dev;
-    TRIANG3D *mesh;
-    LevelFunction &function;
-    const Sides &sides;
+    GRAPHICDEVICE *const dev;
+    TRIANG3D *const mesh;
     Orientations orientations;
-    std::vector<int> next; // the elements that wait to be examined
-    int head = -1, tail = -1;
+    LevelSurface *const outer;
 };
 
 } // namespace
 
 double mm_get_value(int element, double barycentric[4])
 {
-    return curr_funct ? curr_funct->value(element, barycentric) : 0;
+    LevelSurface *surface = LevelSurface::running;
+    return surface ? surface->function.value(element, barycentric) : 0;
 }
 
 void partition_check(TRIANG3D *mesh, int *next, int element, int face, int *head, int *tail)
@@ -164,6 +186,17 @@ void partition_check(TRIANG3D *mesh, int *next, int element, int face, int *head
     if (next[other] != -1 || other == *tail) return;
     (*tail < 0 ? *head : next[*tail]) = other;
     *tail = other;
+}
+
+void clipping(TRIANG3D *mesh, int element, LEVEL_POLY, double *above_level, int *next, int *head,
+              int *tail)
+try {
+    LevelSurface *surface = LevelSurface::running;
+    if (!surface || mesh != surface->function.mesh) return;
+    if (element < 0 || element >= mesh->number_of_elements) return;
+    surface->examine(element, above_level, next, head, tail);
+} catch (...) {
+    without_memory(__func__);
 }
 
 /// Draws the surface on which the first value of `function` has this level. With NULL for the
@@ -176,16 +209,13 @@ extern "C" void *triang3d_level(G_ELEMENT_FUNCTION given, double level)
     LevelFunction function(self, given, level);
     GRAPHICDEVICE *dev = function && has_arrays(self) ? graphic_device() : nullptr;
     if (!dev) return self.done(nullptr);
-    LevelFunction *outer = std::exchange(curr_funct, &function);
+    LevelSurface surface(dev, function);
     const Sides sides(function, 1e-5);
     const std::vector<int> cut = cut_elements(self, sides);
-    if (g_level_ref_degree >= 2 && g_has_superclass(self, Fe3d)) {
-        RefinedSurface(dev, function, sides).draw(cut);
-    } else {
-        Orientations orientations(self);
-        for (int e : cut) draw_level(dev, self, e, sides, orientations);
-    }
-    curr_funct = outer;
+    if (g_level_ref_degree >= 2 && g_has_superclass(self, Fe3d))
+        surface.draw_curved(cut, sides);
+    else
+        surface.draw_flat(cut, sides);
     return self.done_if(sides);
 }
 ZL_METHOD(Triang3d, "level", triang3d_level, METHOD_UPDATES);

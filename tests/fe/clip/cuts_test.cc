@@ -192,6 +192,43 @@ TEST(Level, RefinementComesCloserAndShadesByTheGradient)
             }
 }
 
+// Draws the ball of radius 0.5 element by element, before "level" does so.
+void draw_it_before(FE3D *solid, int e, const double *coord, double *value)
+{
+    TRIANG3D *mesh = mesh_of(solid);
+    static bool is_done;
+    if (!std::exchange(is_done, true)) {
+        std::vector<double> above_level;
+        for (int i = 0; i < mesh->number_of_points; i++)
+            above_level.push_back(dot(point_at(mesh, i), point_at(mesh, i)) - 0.25);
+        std::vector<int> next(mesh->number_of_elements, -1);
+        int head = -1, tail = -1;
+        for (int i = -1; i <= mesh->number_of_elements; i++)
+            clipping(mesh, i, {}, above_level.data(), next.data(), &head, &tail);
+        EXPECT_EQ(std::pair(head, tail), std::pair(-1, -1));
+        EXPECT_EQ(std::ranges::count(next, -2), mesh->number_of_elements);
+    }
+    square_of_radius(solid, e, coord, value);
+}
+
+TEST(Level, ItsPartsCanBeDrawnAlone)
+{
+    const Function3d cube = make_cube(6, position, 1, 1, "make6");
+    RecordingDevice device;
+    g_level_ref_degree = 2;
+    cube->f = square_of_radius;
+    send(cube, "level", nullptr, 0.25);
+    const double area = device.area();
+    cube->f = draw_it_before;
+    send(cube, "level", nullptr, 0.25);
+    g_level_ref_degree = 1;
+    EXPECT_NEAR(device.area(), 3 * area, 1e-9);
+
+    int next = -1, head = -1, tail = -1;
+    clipping(mesh_of(*cube), 0, {}, nullptr, &next, &head, &tail); // nothing is being drawn
+    EXPECT_EQ(next, -1);
+}
+
 TEST(Level, FlatTetrahedraTakeTheOrientationOfTheirNeighbours)
 {
     const Function3d cube = make_cube(6, radius);
