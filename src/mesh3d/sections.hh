@@ -19,6 +19,24 @@ namespace zl::display
 
 enum class Side { below, above };
 
+// How far a point can lie off the plane through it by rounding, in lengths of the plane's normal.
+inline double rounding_off_plane(const double *point, const double *normal)
+{
+    const auto size = [](const double *v) {
+        return std::abs(v[0]) + std::abs(v[1]) + std::abs(v[2]);
+    };
+    return 1e-14 * size(normal) * size(point);
+}
+
+// How far a point lies above the plane of the points p with p . normal = distance. The elements at a
+// vertex may differ in its rounding. Next to the plane it lies on it for all of them, so that a face
+// in the plane belongs to one of its two elements.
+inline double height_above_plane(const double *point, const double *normal, double distance)
+{
+    const double height = dot(normal, point) - distance;
+    return std::abs(height) <= rounding_off_plane(point, normal) ? 0 : height;
+}
+
 // On which side of the surface the vertices of an element lie; those on it lie on the side `zero`.
 struct Signs {
     SignPattern positive = 0, all;

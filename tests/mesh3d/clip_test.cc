@@ -262,6 +262,30 @@ TEST_F(Clip, LargeAndSmallElementsMeetWithoutCracks)
     EXPECT_NEAR(picture().area(), 1, 1e-9);
 }
 
+// A client that computes its points anew for each element may close a ring with sin(2 pi).
+TEST_F(Clip, AFaceInThePlaneIsSeenHoweverItsPointsAreRounded)
+{
+    int count = 0;
+    const auto bend = [&](double *p) { p[2] += (count++ % 3 - 1) * 1e-16; };
+    for (MeshOptions options : all_kinds) {
+        options.bend = bend;
+        options.cells = 2;
+        ReferenceMesh cube(options);
+        cube.add_scalar("x", x_of);
+        set_plane({0, 0, 1}, 0.5);
+        draw(cube.mesh, "clip-isoline-disp");
+        EXPECT_NEAR(area_facing({0, 0, 1}), 1, 1e-6) << options.shape;
+        draw(cube.mesh, "clip-isoline-multi-disp");
+        set_control("normal_x", 0);
+        set_control("normal_z", 1);
+        set_control("clip_dist", 0.25);
+        set_control("clip_inc", 0.25);
+        set_control("clip_num", 2);
+        draw(cube.mesh, "clip-isoline-multi-disp");
+        EXPECT_NEAR(picture().area(), 2, 1e-6) << options.shape;
+    }
+}
+
 TEST_F(Clip, IsolinesAndColoursFollowTheFunction)
 {
     COLORBAR *bar = plain_bar(genmesh3d_clip_isoline_disp, 0.2);

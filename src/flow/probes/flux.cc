@@ -78,26 +78,14 @@ private:
     int next_step(HELEMENT3D *element, const GENMESH_FDATA *dat_set)
     {
         if (!fits_buffers(element)) return MESH_SKIP;
-        find_heights(element);
+        for (int i = 0; i < vertex_count(element); i++)
+            height[i] = height_above_plane(element->vertex[i], normal, distance);
         const auto [lowest, highest] = std::minmax_element(height, height + vertex_count(element));
         const bool descends =
             element->has_children && element->level < element->mesh->level_of_interest;
         const double bulge = descends ? bulge_of(element) : 0;
         if (!(*lowest < bulge && *highest >= -bulge)) return MESH_SKIP;
         return within_set(dat_set, element, descends ? MESH_DESCEND : MESH_ACT);
-    }
-
-    // The elements at a vertex may differ in its rounding. Near the plane it lies on it for all of
-    // them, so that a face in the plane belongs to one of its two elements.
-    void find_heights(const HELEMENT3D *element)
-    {
-        double largest = 0;
-        for (int i = 0; i < vertex_count(element); i++) {
-            height[i] = dot(element->vertex[i], normal) - distance;
-            largest = std::max(largest, std::abs(height[i]));
-        }
-        for (int i = 0; i < vertex_count(element); i++)
-            if (std::abs(height[i]) < 1e-9 * largest) height[i] = 0;
     }
 
     void add_element(HELEMENT3D *element)

@@ -163,8 +163,11 @@ public:
 private:
     int count_beyond_plane(int n) const
     {
+        const double *parm = static_cast<const double *>(section.value_data);
         int count = 0;
-        const auto add = [&](int i) { count += plane(vertex[i], section.value_data) > 0; };
+        const auto add = [&](int i) {
+            count += dot(parm, vertex[i]) - parm[3] > rounding_off_plane(vertex[i], parm);
+        };
         if (n == 4) // unrolled for tetrahedra
             for (int i = 0; i < 4; i++) add(i);
         else

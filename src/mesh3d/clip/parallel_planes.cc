@@ -67,7 +67,7 @@ private:
     {
         double low = HUGE_VAL, high = -HUGE_VAL;
         for (int i = 0; i < vertex_count(element); i++) {
-            height[i] = (dot(&at[i][0], direction) - dist) / inc;
+            height[i] = height_of(&at[i][0]);
             low = std::min(low, height[i]);
             high = std::max(high, height[i]);
         }
@@ -75,6 +75,12 @@ private:
         high += margin / std::abs(inc);
         if (!(low < num && high >= 0)) return {0, -1};
         return {low < 0 ? 0 : int(low) + 1, high < num ? int(high) : num - 1};
+    }
+
+    double height_of(const double *point) const
+    {
+        const double nearest = std::round((dot(point, direction) - dist) / inc);
+        return nearest + height_above_plane(point, direction, dist + nearest * inc) / inc;
     }
 
     bool is_met(HELEMENT3D *element, double margin = 0)

@@ -20,7 +20,10 @@ struct Panel {
     Vec3 normal;
     MATRIX44 unfolding; // turns it round the posts before it, into the plane of the first panel
 
-    double distance(const Vec3 &point) const { return dot(point - from, normal); }
+    double distance(const Vec3 &point) const
+    {
+        return height_above_plane(point, normal, dot(from, normal));
+    }
     // 0 at its first post, and 1 at the second.
     double position(const Vec3 &point) const
     {

@@ -1,7 +1,7 @@
 // The value functions of the clip displays: negative on the side that is kept.
 #pragma once
 
-#include "math/linear/vec3.hh"
+#include "mesh3d/sections.hh"
 #include "zolpa/mesh3d/clip.h"
 
 namespace zl::display
@@ -11,7 +11,7 @@ namespace zl::display
 inline double plane(double *point, void *data)
 {
     const double *parm = static_cast<const double *>(data);
-    return dot(parm, point) - parm[3];
+    return height_above_plane(point, parm, parm[3]);
 }
 
 // The data are those of mball_parm.
