@@ -54,7 +54,13 @@ ITEM *new_lists_group()
 {
     static const char *const plain_display[] = {"display"};
     GROUP *group = new_item(Group, I_Name, "misc", I_Border, bfBorder, I_Size, MENU_MAX_SIZE, 3.5,
-                            I_AddAction, "add-layers", "remove-layers", I_End);
+                            I_AddAction, "add-layers", "remove-layers", I_HelpText,
+                            "project: a tool with panels on the page \"opts\"\n"
+                            "I/O: prints the picture\n"
+                            "st: files with the view, the lights and the settings\n"
+                            "gr: files with the current object and all that belongs to it\n"
+                            "method: what the current object can do, or how it is shown",
+                            I_End);
     add_file_lists(group, "st", 0, 0);
     add_file_lists(group, "gr", FILELIST_PACKED, 4);
     put(group, new_project_list("add-project", "add project"), "add-project", {0, 0, 3});

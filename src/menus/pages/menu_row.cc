@@ -14,11 +14,10 @@ struct Pages {
     GROUP *light, *surf, *trans, *manag, *opts;
 };
 
-GROUP *new_page(const char *name, double width)
+// The help holds for everything on the page that has none of its own.
+GROUP *new_page(const char *name, const char *help, double width = 12)
 {
-    GROUP *page = send(Group, "new-instance", name);
-    if (page) send(page, "set-pref-size", width, MENU_MAX_SIZE);
-    return page;
+    return new_item(Group, I_Name, name, I_Size, width, MENU_MAX_SIZE, I_HelpText, help, I_End);
 }
 
 void fill_top_row(SELECTOR *row, const Pages &pages)
@@ -61,10 +60,27 @@ extern "C" void *manager_set_stdmenu()
 {
     ZL_RECEIVER(MANAGER);
     LAYER *layer = new_item(Layer, I_Name, "main", I_Border, bfNoBorder, I_Size, 12, 27, I_End);
-    SELECTOR *row = new_item(Selector, I_Name, "top-row", I_Size, MENU_MAX_SIZE, 1, I_End);
+    SELECTOR *row = new_item(Selector, I_Name, "top-row", I_Size, MENU_MAX_SIZE, 1, I_HelpText,
+                             "light: the light sources\n"
+                             "surf: materials and colours\n"
+                             "trans: turns and moves the picture\n"
+                             "manag: objects, files, methods, time\n"
+                             "opts: the panels of displays, projects and the program",
+                             I_End);
     if (!layer || !row) return self.done(nullptr);
-    const Pages pages = {new_page("light", 12), new_page("surf", 12), new_page("trans", 12),
-                         new_page("manag", 12), new_page("opts", MENU_MAX_SIZE)};
+    const Pages pages = {
+        new_page("light", "Choose a light source by its number. What you set holds for that one."),
+        new_page("surf", "Materials and colours of all scenes that have none of their own. "
+                         "\"scene-suprop\" on the page \"manag\" gives one to a scene."),
+        new_page("trans", "Turns, moves and scales the picture, or with \"camera\" the place from "
+                          "which you look. The view in perspective needs \"use\"."),
+        new_page("manag",
+                 "The current object and its neighbours in the tree. A click on a neighbour "
+                 "makes it the current one."),
+        new_page("opts",
+                 "The panels of displays, projects and the program. Those that find no room "
+                 "stand on the next pages.",
+                 MENU_MAX_SIZE)};
     fill_top_row(row, pages);
     enter_light_buttons(pages.light);
     enter_trans_buttons(pages.trans);

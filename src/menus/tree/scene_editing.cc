@@ -13,7 +13,14 @@ using namespace zl;
 ITEM *zl::new_scene_group()
 {
     static const char *const extras[] = {"default", "display", "no-display"};
-    GROUP *group = new_item(Group, I_Name, "scene", I_Border, bfBorder, I_SizeY, 3.5, I_End);
+    GROUP *group = new_item(Group, I_Name, "scene", I_Border, bfBorder, I_SizeY, 3.5, I_HelpText,
+                            "For the current scene alone:\n"
+                            "display method: how its object is shown\n"
+                            "dynamic method: how its time series is shown\n"
+                            "trans: its place, size and direction\n"
+                            "suprop: its material\n"
+                            "copy: takes these from the marked scene",
+                            I_End);
     auto add = [group](const char *name, ITEM *button) {
         send(button, "set-name", name);
         send(button, "set-pref-size", 5.75, 1.0);
