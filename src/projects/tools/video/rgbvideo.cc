@@ -26,7 +26,6 @@ struct {
     double start_time = 0, end_time = 1;
     int frames = 0;
     GROUP *panel = nullptr;
-    double main_time = 0;
     ITEM *main_time_ruler = nullptr;
     int antialias = 0; // of the device, before the project was used
 } rgbvideo_parameters;
@@ -51,7 +50,6 @@ void rgb_video_save_image()
 
 void pass_main_time_on()
 {
-    g_maintime = film.main_time;
     if (!g_main_time_ruler) return;
     send(g_main_time_ruler, "update");
     send(g_main_time_ruler, "transform-maintime");
@@ -69,8 +67,8 @@ bool play(double from, double to, void (*frame)(), bool is_tiled)
     if (!manager || !manager->graphic || g_video_parameters.frames == 0) return false;
     const int count = frames_to_play();
     const double step = (to - from) / std::max(count - 1, 1);
-    if (LAYER *layer = send(manager, "disable-menu", &film.main_time, film.start_time,
-                            film.end_time, dfDouble))
+    if (LAYER *layer =
+            send(manager, "disable-menu", &g_maintime, film.start_time, film.end_time, dfDouble))
         send(layer, "set-redraw-flag", 0);
     static void (*hook)();
     hook = is_tiled ? nullptr : frame;
@@ -78,7 +76,7 @@ bool play(double from, double to, void (*frame)(), bool is_tiled)
 
     int &done = g_video_parameters.frames_done;
     for (done = 0; done < count && manager->graphic; done++) {
-        film.main_time = from + step * done;
+        g_maintime = from + step * done;
         pass_main_time_on();
         if (film.main_time_ruler) send(film.main_time_ruler, "update");
         if (!is_tiled) send(manager, "set-graphic-redraw", 1);
@@ -154,8 +152,7 @@ GROUP *preview_row()
 
 void add_animation(GROUP *panel)
 {
-    watch(film.main_time_ruler,
-          time_ruler("main time", &film.main_time, 1, I_Action, "set-maintime"));
+    watch(film.main_time_ruler, time_ruler("main time", &g_maintime, 1, I_Action, "set-maintime"));
     ITEM *start =
         time_ruler("start time", &film.start_time, 0, I_ValueChanged, "set-video-start-time");
     ITEM *end = time_ruler("end time", &film.end_time, 0, I_ValueChanged, "set-video-end-time",
