@@ -203,6 +203,23 @@ TEST(Drawing, OncePerFrameWithItsLabels)
     EXPECT_EQ(device.attribute<int>(G_LIGHT_MODEL), 1);
 }
 
+TEST(Drawing, SmallRangesAreLabelledByTheirNumbers)
+{
+    RecordingDevice device;
+    Bar bar;
+    const auto labels = [&] {
+        device.texts.clear();
+        send(bar, "do-display");
+        std::string all;
+        for (const Text &text : device.texts) all += text.text;
+        return all;
+    };
+    bar->max = 2e-5;
+    EXPECT_EQ(labels(), " 0 2e-05");
+    strcpy(bar->scale_format, "%.1f");
+    EXPECT_EQ(labels(), " 0.0 0.0");
+}
+
 TEST(Drawing, ABarIsPartOfAnExportedScene)
 {
     ScratchDirectory scratch;

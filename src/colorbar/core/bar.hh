@@ -31,6 +31,7 @@ inline void module_rgba(COLORBARMODULE *mapping, const CBM_DESCR &descr, double 
 
 // With which a bar begins.
 inline const double first_line_distance = std::exp(-2.0);
+constexpr char first_label_format[] = "%4.3f";
 
 // Copies the numbers, colours and formats that describe a bar, but for line_start.
 void copy_settings(const COLORBAR *from, COLORBAR *to);

@@ -38,7 +38,7 @@ void set_defaults(COLORBAR *bar)
     bar->width = 0.1;
     bar->resolution = 8;
     bar->box_mode = CB_BOX_IN_GRID;
-    for (char *format : {bar->value_format, bar->scale_format}) strcpy(format, "%4.3f");
+    for (char *format : {bar->value_format, bar->scale_format}) strcpy(format, first_label_format);
     bar->scale_line_width = 0.05;
     bar->scale_step = 0.125;
     bar->scale_label_distance = 1;

@@ -2,6 +2,7 @@
 // frame ends, in coordinates that run from -1 to 1 across the window.
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <utility>
 #include <vector>
 
@@ -76,6 +77,7 @@ private:
     void label(Spot spot, const double *color, const std::string &text) const;
     void scale_mark(double along, double value, bool is_labelled) const;
     double arrow(double along, double shaft, const double *color) const;
+    std::string printed(const char *pattern, double value) const;
 
     void lines() const;
     void band_color(double t) const;
@@ -83,11 +85,14 @@ private:
     bool textured_strip() const;
 };
 
-// A format that does not print exactly one double is never used.
-std::string printed(const char *pattern, double value)
+// A format that does not print exactly one double is never used. In a small range the one that bars
+// begin with would give every value the same label.
+std::string Drawing::printed(const char *pattern, double value) const
 {
     DecimalPoint point;
-    return format(prints_one(pattern, 'f') ? pattern : "%4.3f", value).substr(0, 255);
+    if (!prints_one(pattern, 'f')) pattern = first_label_format;
+    const bool is_too_coarse = !strcmp(pattern, first_label_format) && std::abs(range()) < 0.01;
+    return format(is_too_coarse ? "%g" : pattern, value).substr(0, 255);
 }
 
 void Drawing::line(std::initializer_list<Spot> spots) const
