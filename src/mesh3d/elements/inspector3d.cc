@@ -5,6 +5,7 @@
 #include "mesh3d/elements/element_report.hh"
 #include "mesh3d/elements/shrunken.hh"
 #include "meshdisp/inspectors/element_path.hh"
+#include "meshdisp/inspectors/texts_apart.hh"
 #include "zolpa/widgets.h"
 
 using namespace zl;
@@ -67,9 +68,11 @@ void draw_element(GRAPHICDEVICE *dev, HELEMENT3D *element)
         draw_in_color(dev, corners, marks && type->boundary(element, face) ? orange : red);
     });
     const Vec3 centre = centre_of(type, element->vertex);
+    std::vector<TextAt> texts;
     for (int i = 0; show_index_win && i < vertex_count(element); i++)
-        dev->text(Vec3(element->vertex[i]) * 1.1 - centre * 0.1,
-                  format("%d", vertex_number(element, i)).c_str());
+        texts.push_back({Vec3(element->vertex[i]) * 1.1 - centre * 0.1,
+                         format("%d", vertex_number(element, i))});
+    write_apart(dev, texts);
 }
 
 // With "use function threshold" the path ends where the other displays would stop.

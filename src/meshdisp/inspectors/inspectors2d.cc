@@ -5,6 +5,7 @@
 #include "meshdisp/frame/curved_element.hh"
 #include "meshdisp/frame/frame.hh"
 #include "meshdisp/inspectors/element_path.hh"
+#include "meshdisp/inspectors/texts_apart.hh"
 #include "zolpa/manager/manager.h"
 
 using namespace zl;
@@ -82,14 +83,16 @@ void mark_element(GRAPHICDEVICE *dev, HELEMENT2D *element, const GENMESH_FDATA *
         const SavedAttribute unlit(dev, G_LIGHT_MODEL, 0);
         draw_in_color(dev, corners, red);
     }
+    std::vector<TextAt> texts;
     for (int i = 0; inspector.window && i < vertex_count(element); i++) {
         std::string text;
         auto write = [&](const std::string &part) { text += (text.empty() ? "" : "  ") + part; };
         if (inspector.show_vindex && element->vindex) write(format("%4d", element->vindex[i]));
         if (inspector.show_vertex) write(coordinates_text(element, i));
         if (inspector.show_values && function) write(values_text(function, element, i));
-        if (!text.empty()) dev->text(0.2 * lift + corners[i], text.c_str());
+        if (!text.empty()) texts.push_back({0.2 * lift + corners[i], text});
     }
+    write_apart(dev, texts);
 }
 
 void report_element(HELEMENT2D *element, const GENMESH_FDATA *function)
@@ -277,14 +280,16 @@ void draw_chain(GRAPHICDEVICE *dev, HELEMENT2D *element, int level, const GENMES
     for (int i = 0; i < vertex_count(element); i++)
         points[i][2] = debugger.level_scale * level + 0.01;
     draw_outline(dev, corners);
+    std::vector<TextAt> texts;
     for (int i = 0; i < vertex_count(element); i++) {
-        auto write = [&](const std::string &text) { dev->text(points[i], text.c_str()); };
+        auto write = [&](const std::string &text) { texts.push_back({points[i], text}); };
         if (debugger.show_vindex && element->vindex) write(format("%4d", element->vindex[i]));
         if (level != element->mesh->level_of_interest) continue;
         if (debugger.show_values && function)
             write(format("%f", *Evaluator(function).at_vertex(element, i)));
         if (debugger.show_vertex) write(coordinates_text(element, i));
     }
+    write_apart(dev, texts);
 }
 
 // The texts would stand in the same place, so they exclude each other.
