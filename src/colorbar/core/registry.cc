@@ -8,6 +8,7 @@
 #include "colorbar/core/items.hh"
 #include "kernel/containers/list.hh"
 #include "kernel/objects/exported.hh"
+#include "kernel/system/text.hh"
 
 using namespace zl;
 
@@ -73,7 +74,7 @@ void zl::set_bar(COLORBARMODULE *mapping, COLORBAR *bar)
 
 int Registry::fail(const char *function_and_text) const
 {
-    return error((std::string(prefix) + "_" + function_and_text).c_str());
+    return error(Report("%s_%s", prefix, function_and_text));
 }
 
 bool Registry::accepts(CLASS *module_class) const

@@ -18,9 +18,9 @@ using namespace controls;
 template <class Partition> constexpr bool is_normed = std::is_same_v<Partition, CBMPARTN>;
 
 // Reports begin with the name of the class.
-template <class Partition> std::string worded(const char *start, const char *text)
+template <class Partition> Report worded(const char *start, const char *text)
 {
-    return format("%s%s %s", start, is_normed<Partition> ? "n" : "", text);
+    return Report("%s%s %s", start, is_normed<Partition> ? "n" : "", text);
 }
 
 inline constexpr CBM_AREA empty_area = {no_mark, 0, nullptr, nullptr, nullptr};
@@ -316,9 +316,8 @@ template <class Partition> void prepare(Partition *partition)
 
 template <class Partition> void *make(const char *name)
 {
-    const std::string failure =
-        worded<Partition>("Cbmpart", "new-instance: superclass call failed.");
-    return new_module<Partition>(name, failure.c_str(), prepare<Partition>);
+    const Report failure = worded<Partition>("Cbmpart", "new-instance: superclass call failed.");
+    return new_module<Partition>(name, failure, prepare<Partition>);
 }
 
 template <class Partition> void *release()
@@ -359,7 +358,7 @@ template <class Partition> void pass_bar_on(Partition *partition, COLORBAR *bar)
 template <class Partition> bool add_area(Partition *partition, const Row &row)
 {
     if (!std::isfinite(row.bound))
-        return error(worded<Partition>("cbmpart", "add-area: the bound is no number.").c_str());
+        return error(worded<Partition>("cbmpart", "add-area: the bound is no number."));
     if (!add_row(partition, row)) return false;
     show_current(partition);
     outdate_bar(partition);
@@ -386,7 +385,7 @@ template <class Partition> bool follow_editor(Partition *partition, int code, co
     const int index = index_of_mark(partition->areas, partition->area_count, id);
     if (index < 0 && (code == MR_ACTIVATED || code == MR_CHANGED || code == MR_DELETED)) {
         const char *text = "catch-me-message: inconsistency: requested value not found.";
-        return error(worded<Partition>("cbmpart", text).c_str());
+        return error(worded<Partition>("cbmpart", text));
     }
     if (code == MR_CREATED || code == MR_CHANGED || code == MR_DELETED) {
         CBM_AREA area =
@@ -434,8 +433,8 @@ template <class Partition> bool code(Partition *partition, XDR *xdrs)
     if (!(g_xdr_version(xdrs, &version) && code_superclass(xdrs, partition) &&
           (is_normed<Partition> || xdr_int(xdrs, &mode)) && xdr_int(xdrs, &orientation) &&
           xdr_int(xdrs, &count) && count >= 0))
-        return error(worded<Partition>("Cbmpart", "xdr: reading/writing instance variables failed.")
-                         .c_str());
+        return error(
+            worded<Partition>("Cbmpart", "xdr: reading/writing instance variables failed."));
     std::vector<Row> rows = reads ? std::vector<Row>() : rows_of(partition);
     bool whole = true;
     for (int i = 0; i < count && whole; i++)

@@ -36,7 +36,7 @@ Vec3 light_from_near(const Lighting &lighting, const Vec3 &normal, const Vec3 &p
 bool is_light(const char *name, int light)
 {
     return (light >= 1 && light <= MAX_NUMBER_OF_LIGHTS) ||
-           error(format("%s : illegal light number", name).c_str());
+           error(Report("%s : illegal light number", name));
 }
 
 } // namespace
@@ -57,7 +57,7 @@ int Lighting::generate_light(int type)
 
 int Lighting::access_light(const char *name, int mode, int light, LIGHTSOURCE_DEV *record)
 {
-    if (!record) return error(format("%s : nil data pointer", name).c_str());
+    if (!record) return error(Report("%s : nil data pointer", name));
     if (!is_light(name, light)) return 0;
     LIGHTSOURCE_DEV &stored = lights[light - 1];
     if (mode == G_MODE_GET) *record = stored;

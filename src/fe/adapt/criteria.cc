@@ -79,9 +79,9 @@ public:
         if (!images.empty())
             find_spherical_normals();
         else if (!send(mesh, "get-vertex-wnormals", at_points.data()))
-            return error(format("%s: can't get vertex normals", caller).c_str());
+            return error(Report("%s: can't get vertex normals", caller));
         else if (!send(mesh, "get-triangle-normals", of_triangles.data()))
-            return error(format("%s: can't get triangle normals", caller).c_str());
+            return error(Report("%s: can't get triangle normals", caller));
         return true;
     }
 
@@ -153,9 +153,8 @@ bool mark(ADAPT2D *mesh, Space space, const char *criterion, auto test)
     if (!is_sound(mesh)) return false;
     if (!mesh->number_of_elements) return true;
     if (!has_records(mesh) && !send(mesh, "refinement-alloc", mesh->max_number_of_elements))
-        return error(format("adapt2d_set_ref_%s%s: can't alloc refine field",
-                            space == spherical ? "s3" : "", criterion)
-                         .c_str());
+        return error(Report("adapt2d_set_ref_%s%s: can't alloc refine field",
+                            space == spherical ? "s3" : "", criterion));
     Measured in(mesh, space);
     constexpr unsigned char no_brother = 10;
     for (int e = 0; e < mesh->max_number_of_elements; e++) {

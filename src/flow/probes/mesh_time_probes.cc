@@ -349,7 +349,7 @@ void write_sheet(const INSTANCE *mesh, const ValueSheet &sheet)
             fprintf(file, "\n");
         }
     });
-    if (!is_written) error(format("time-graph: cannot open file \"%s\"", curve_table).c_str());
+    if (!is_written) error(Report("time-graph: cannot open file \"%s\"", curve_table));
 }
 
 void show_sheet(const ValueSheet &sheet)

@@ -180,7 +180,7 @@ try {
         for (const double time : evenly_spaced(t0, t1, steps))
             fprintf(file, "%12.8lg  %12.8lg\n", time, *values++);
     });
-    if (!is_written) error(format("time-graph: cannot open file \"%s\"", path).c_str());
+    if (!is_written) error(Report("time-graph: cannot open file \"%s\"", path));
 } catch (...) {
     without_memory(__func__);
 }

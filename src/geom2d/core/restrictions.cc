@@ -307,7 +307,7 @@ constexpr double eps = 1e-6;
 
 bool refuse(const char *problem, Place where = Place::here())
 {
-    return error(format("bnd_curve_compute: %s", problem).c_str(), where);
+    return error(Report("bnd_curve_compute: %s", problem), where);
 }
 
 // at (t) is the point at t, from 0 to 1.

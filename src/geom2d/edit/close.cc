@@ -177,6 +177,6 @@ extern "C" void *geom2d_close_config_send()
             missing = name;
     if (!missing) return self.done_if(send(config, "show"));
     send(config, "delete");
-    return self.fail(format("geom2d_close_config_send: can't create %s", missing).c_str());
+    return self.fail(Report("geom2d_close_config_send: can't create %s", missing));
 }
 ZL_METHOD(Geom2d, "close-config-send", geom2d_close_config_send, 0);

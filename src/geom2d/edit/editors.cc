@@ -266,10 +266,9 @@ bool add(TRIANG2D *mesh, const std::vector<Corner> &corners)
 {
     const Vec3 u = corners[1].point - corners[0].point, v = corners[2].point - corners[0].point;
     if (std::abs(cross(u, v)[2]) < 0.001) {
-        error(format("add triangle : two or more equal points were selected \n eps = %f\n ignoring "
+        error(Report("add triangle : two or more equal points were selected \n eps = %f\n ignoring "
                      "invalid input",
-                     g_gridedit_eps)
-                  .c_str());
+                     g_gridedit_eps));
         return true;
     }
     const GEOM2D *geom = as_geom2d(mesh);

@@ -59,7 +59,7 @@ private:
 
 bool refuse(const char *reason)
 {
-    return error(format("geom2d_export_evolver_send: %s", reason).c_str());
+    return error(Report("geom2d_export_evolver_send: %s", reason));
 }
 
 class DataFile

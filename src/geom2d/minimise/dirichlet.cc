@@ -169,7 +169,7 @@ void DirichletStep::put_points(const Vec3 *points) const
 bool DirichletStep::give_up(const char *reason) const
 {
     put_points(start.data());
-    return error(format("geom2d_%s: %s", method, reason).c_str());
+    return error(Report("geom2d_%s: %s", method, reason));
 }
 
 bool DirichletStep::finish(const std::vector<Vec3> &points) const

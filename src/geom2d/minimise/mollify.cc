@@ -95,9 +95,7 @@ private:
     // The triangles at point h of a curve, which must be oriented alike.
     bool collect(const BND_CURVE *curve, int h)
     {
-        auto fail = [&](const char *problem) {
-            return error(format("%s: %s", method(), problem).c_str());
-        };
+        auto fail = [&](const char *problem) { return error(Report("%s: %s", method(), problem)); };
         const int e = curve->neighbour ? curve->neighbour[h - 1] : -1;
         if (e < 0 || e >= geom->number_of_elements) return fail("connectivity corrupt");
         const int k = corner_with(geom->vertex[e], curve->vertex[h]);

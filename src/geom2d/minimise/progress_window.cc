@@ -34,9 +34,8 @@ void *set_value(Setting &setting, int value)
 {
     ZL_RECEIVER(CLASS, on_class);
     if (value < setting.least)
-        return self.fail(format("mininfo_set_%s: %s %s", setting.name, setting.name,
-                                setting.least ? "must be positive" : "cannot be negative")
-                             .c_str());
+        return self.fail(Report("mininfo_set_%s: %s %s", setting.name, setting.name,
+                                setting.least ? "must be positive" : "cannot be negative"));
     setting.value = value;
     if (setting.control) send(setting.control, "update");
     return self.done();
@@ -45,7 +44,7 @@ void *set_value(Setting &setting, int value)
 void *get_number(const Setting &setting, int *value)
 {
     ZL_RECEIVER(CLASS, on_class);
-    if (!value) return self.fail(format("mininfo_get_%s: pointer missing", setting.name).c_str());
+    if (!value) return self.fail(Report("mininfo_get_%s: pointer missing", setting.name));
     *value = setting.value;
     return self.done();
 }
@@ -118,8 +117,7 @@ ITEM *check_box(const char *label, int *variable, double width)
 ITEM *check_box(const char *label, Setting &setting, double width)
 {
     watch(setting.control, check_box(label, &setting.value, width));
-    if (!setting.control)
-        error(format("mininfo_config: can't create %s checkbox", setting.name).c_str());
+    if (!setting.control) error(Report("mininfo_config: can't create %s checkbox", setting.name));
     return setting.control;
 }
 

@@ -82,9 +82,8 @@ TIMESTEP *current_step(SURFACE *surface, const char *function)
     send(surface, "set-frame", surface->frame);
     TIMESTEP *step = step_at(surface->model, *surface->time);
     if (!grids_of(step).empty()) return step;
-    error(
-        format("%s: %s", function, step ? "no geometry available" : "model timestep not available")
-            .c_str());
+    error(Report("%s: %s", function,
+                 step ? "no geometry available" : "model timestep not available"));
     return nullptr;
 }
 
@@ -95,7 +94,7 @@ bool has_model_and_domain(const SURFACE *surface, const char *function)
                             : !series_in(surface->model)  ? "no model/object available"
                             : !series_in(surface->domain) ? "no domain/object available"
                                                           : nullptr;
-    return !complaint || error(format("%s: %s", function, complaint).c_str());
+    return !complaint || error(Report("%s: %s", function, complaint));
 }
 
 // Until `work` answers false. Frame and time are as before afterwards.

@@ -190,8 +190,7 @@ double centre(const std::vector<GEOM2D *> &grids)
 void *report(const char *title, auto print_row, const char *function = __builtin_FUNCTION())
 {
     ZL_RECEIVER(SURFACE);
-    if (!series_in(self->model))
-        return self.fail(format("%s: can't find geometry", function).c_str());
+    if (!series_in(self->model)) return self.fail(Report("%s: can't find geometry", function));
     printf(title, self->name, self->isa->name);
     for (const Row &row : rows_of(self)) print_row(row);
     printf("\n");

@@ -50,7 +50,7 @@ void give_back(G_LIST_NODE *first, G_LIST_NODE *last)
 int refuse(const char *reason, const char *function = __builtin_FUNCTION(),
            Place where = Place::here())
 {
-    return error(format("%s: %s", function, reason).c_str(), where);
+    return error(Report("%s: %s", function, reason), where);
 }
 
 bool given(const G_LIST *list, const char *function = __builtin_FUNCTION(),

@@ -31,9 +31,9 @@ template <class List> void *list_alloc(int maximum, const char *function)
 {
     ZL_RECEIVER(List);
     if (maximum < self->number)
-        return self.fail(format("%s: new maximum smaller than current size", function).c_str());
+        return self.fail(Report("%s: new maximum smaller than current size", function));
     if (maximum != self->maximum && !resize<List>(self, self->data, maximum))
-        return self.fail(format("%s: realloc failed", function).c_str());
+        return self.fail(Report("%s: realloc failed", function));
     return self.done();
 }
 

@@ -62,20 +62,20 @@ bool code_file_id(XDR *xdrs)
     if (writes(xdrs)) strcpy(text, file_id);
     char *id = text;
     if (!xdr_string(xdrs, &id, sizeof file_id - 1))
-        return report(format("error %sing file id", verb(xdrs)), "g_xdr_open_file");
-    return strcmp(text, file_id) == 0 || report(format("wrong file id %s", text), "g_xdr_start");
+        return report(Report("error %sing file id", verb(xdrs)), "g_xdr_open_file");
+    return strcmp(text, file_id) == 0 || report(Report("wrong file id %s", text), "g_xdr_start");
 }
 
 bool code_file_version(XDR *xdrs)
 {
     int word = current_version << 16 | current_revision;
     if (!xdr_int(xdrs, &word))
-        return report(format("error %sing file version", verb(xdrs)), "g_xdr_start");
+        return report(Report("error %sing file version", verb(xdrs)), "g_xdr_start");
     int version = word >> 16, revision = word & 0xFFFF;
     if (version < 1 || version > current_version)
-        return report(format("version %d not allowed", version), "g_xdr_start");
+        return report(Report("version %d not allowed", version), "g_xdr_start");
     if (revision > newest_revision[version])
-        return report(format("revision %d not allowed for version %d", revision, version),
+        return report(Report("revision %d not allowed for version %d", revision, version),
                       "g_xdr_start");
     file_version = version;
     file_revision = revision;
@@ -105,10 +105,10 @@ XDR *new_stream(FILE *file, xdr_op operation)
 
 // A failure deep in a graph is reported by every object that it lies in: the first reports tell
 // most.
-int zl::xdr::report(const std::string &message, const char *function)
+int zl::xdr::report(const char *message, const char *function)
 {
     constexpr int most = 50;
-    if (references.reports++ < most) fprintf(stderr, "%s: %s\n", function, message.c_str());
+    if (references.reports++ < most) fprintf(stderr, "%s: %s\n", function, message);
     return 0;
 }
 
@@ -145,7 +145,7 @@ try {
         if (fstat(fileno(file), &status) == 0) references.file_bytes = status.st_size;
         return xdrs;
     } else {
-        report(format("error %sing file header", verb(xdrs)));
+        report(Report("error %sing file header", verb(xdrs)));
         free_stream(xdrs);
     }
     if (g_fclose(file) != 0) perror("g_xdr_open_file error closing file");
@@ -200,7 +200,7 @@ int g_xdr_version(XDR *xdrs, int *version)
 {
     if (xdrs->x_op == XDR_FREE) return 1;
     int allowed = *version;
-    if (!xdr_int(xdrs, version)) return report(format("error %sing version", verb(xdrs)));
+    if (!xdr_int(xdrs, version)) return report(Report("error %sing version", verb(xdrs)));
     return *version <= allowed ||
-           report(format("found version %d, allowed only upto %d", *version, allowed));
+           report(Report("found version %d, allowed only upto %d", *version, allowed));
 }

@@ -14,7 +14,7 @@ namespace zl::xdr
 {
 
 // Prints "function: message" on the standard error stream. Answers 0.
-int report(const std::string &message, const char *function = __builtin_FUNCTION());
+int report(const char *message, const char *function = __builtin_FUNCTION());
 
 inline bool writes(const XDR *xdrs)
 {

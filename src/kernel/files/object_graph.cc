@@ -47,7 +47,7 @@ struct Request {
 
 int refuse_cast(const CLASS *isa, const INSTANCE *object, const char *function)
 {
-    return report(format("illegal cast, %s is no superclass of %s", isa->name, object->isa->name),
+    return report(Report("illegal cast, %s is no superclass of %s", isa->name, object->isa->name),
                   function);
 }
 
@@ -75,7 +75,7 @@ int run_xdr(XDR *xdrs, CLASS *isa, INSTANCE *object, const char *function)
 {
     if (send_as(isa, object, "xdr", xdrs)) return 1;
     return report(
-        format("%s-xdr failed for \"%s\" (%s)", isa->name, object->name, object->isa->name),
+        Report("%s-xdr failed for \"%s\" (%s)", isa->name, object->name, object->isa->name),
         function);
 }
 
@@ -85,7 +85,7 @@ int write_class_name(XDR *xdrs, const CLASS *isa)
 {
     char *name = const_cast<char *>(isa->name);
     if (strlen(name) > longest_name)
-        return report(format("class name %s to long", name), "write_object");
+        return report(Report("class name %s to long", name), "write_object");
     return xdr_string(xdrs, &name, longest_name);
 }
 
@@ -95,7 +95,7 @@ int write_instance_name(XDR *xdrs, const INSTANCE *object)
         char *name = object->name;
         return xdr_string(xdrs, &name, longest_name);
     }
-    report(format("name \"%s\" to long, clipped to maximalstringlength (%d)", object->name,
+    report(Report("name \"%s\" to long, clipped to maximalstringlength (%d)", object->name,
                   longest_name),
            "write_object");
     std::string clipped(object->name, longest_name);
@@ -128,10 +128,10 @@ Reference *find_written(const INSTANCE *object, const ARRAY *array)
 int climb(Reference &reference, CLASS *cast, const char *function)
 {
     CLASS *above = reference.isa->superclass;
-    if (!above) return report(format("class %s has no superclass", reference.isa->name), function);
+    if (!above) return report(Report("class %s has no superclass", reference.isa->name), function);
     if (cast && !g_is_subclass_of(above, cast))
         return report(
-            format("illegal cast, %s is no superclass of %s", cast->name, reference.isa->name),
+            Report("illegal cast, %s is no superclass of %s", cast->name, reference.isa->name),
             function);
     reference.isa = cast ? cast : above;
     return 1;
@@ -140,7 +140,7 @@ int climb(Reference &reference, CLASS *cast, const char *function)
 int write_superclass(XDR *xdrs, Reference &reference)
 {
     METHOD *method = xdr_method(reference.isa);
-    if (!method) return report(format("no xdr method found for class %s", reference.isa->name));
+    if (!method) return report(Report("no xdr method found for class %s", reference.isa->name));
     reference.isa = method->isa;
     references.record++;
     return write_block(xdrs, reference.isa, reference.object, reference.number) ||
@@ -184,7 +184,7 @@ int read_name(XDR *xdrs, char *name)
 CLASS *find_class(const char *function)
 {
     CLASS *isa = send(Root, "find-class", class_name);
-    if (!isa) report(format("class %s unknown", class_name), function);
+    if (!isa) report(Report("class %s unknown", class_name), function);
     return isa;
 }
 
@@ -192,14 +192,14 @@ CLASS *find_class(const char *function)
 bool is_stored(CLASS *isa, const char *function)
 {
     return xdr_method(isa) ||
-           report(format("no xdr method for class %s (and superclasses)", isa->name), function);
+           report(Report("no xdr method for class %s (and superclasses)", isa->name), function);
 }
 
 // Whether the class reads its part of the object itself.
 bool reads_itself(CLASS *isa, const char *function)
 {
     return xdr_method(isa)->isa == isa ||
-           report(format("no xdr method for class %s", isa->name), function);
+           report(Report("no xdr method for class %s", isa->name), function);
 }
 
 // Reads the data of one class. The object outlives this, whatever the file makes of the pointers to
@@ -287,7 +287,7 @@ int read_superclass(XDR *xdrs, Reference &reference)
     if (!is_stored(isa, "read_superclass")) return read_unknown(xdrs, reference);
     if (!reference.isa && !resolve(reference, isa)) return 0;
     if (!g_is_subclass_of(reference.isa, isa))
-        return report(format("class %s is no superclass of %s", isa->name, reference.isa->name));
+        return report(Report("class %s is no superclass of %s", isa->name, reference.isa->name));
     reference.isa = isa;
     if (!reference.object) return report("the object is gone");
     if (!reads_itself(isa, "read_superclass")) return read_unknown(xdrs, reference);
@@ -307,7 +307,7 @@ Reference &enter(int number, CLASS *isa, INSTANCE *object, bool counted)
 // An array of elements that are not known here comes back empty.
 int read_unknown_array(XDR *xdrs, INSTANCE *&place, CLASS *isa, int number, bool counted)
 {
-    report(format("array type %s unknown", instance_name), "read_unknown");
+    report(Report("array type %s unknown", instance_name), "read_unknown");
     place = send(Array, "new-instance", "int");
     if (!place) return 0;
     enter(number, isa, place, counted);
@@ -362,7 +362,7 @@ Reference *read_number(XDR *xdrs)
     Reference *reference = references.find(number);
     if (!reference) report("unknown reference", "read_reference");
     if (!reference || !reference->place) return reference;
-    report(format("unresolved reference to object \"%s\" (class unknown)", reference->name.c_str()),
+    report(Report("unresolved reference to object \"%s\" (class unknown)", reference->name.c_str()),
            "read_reference");
     return nullptr;
 }
@@ -403,7 +403,7 @@ int zl::xdr::write_object(XDR *xdrs, INSTANCE *object, CLASS *isa)
 
     METHOD *method = xdr_method(isa);
     if (!method)
-        return report(format("no xdr method found for class %s", isa->name), "write_instance");
+        return report(Report("no xdr method found for class %s", isa->name), "write_instance");
     Reference &reference = references.insert(++references.record);
     reference.isa = method->isa;
     reference.object = object;
@@ -436,7 +436,7 @@ try {
     if (!understand(holder, request, "g_xdr_instance")) return 0;
     INSTANCE *&object = *request.place;
     int present = object != nullptr;
-    if (!xdr_int(xdrs, &present)) return report(format("error %sing NULL flag", verb(xdrs)));
+    if (!xdr_int(xdrs, &present)) return report(Report("error %sing NULL flag", verb(xdrs)));
     if (writes(xdrs))
         return !present || write_object(xdrs, object, request.isa ? request.isa : object->isa);
     if (!present) {
@@ -480,7 +480,7 @@ try {
         return report("Array has no superclass", "find_entry");
     Reference *reference = references.find_object(object);
     if (!reference || !reference->isa)
-        return report(format("instance %s not found in reference list", object->name));
+        return report(Report("instance %s not found in reference list", object->name));
     if (!climb(*reference, cast, "g_xdr_superclass")) return 0;
     if (writes(xdrs))
         return write_superclass(xdrs, *reference) || report("error writing superclass");

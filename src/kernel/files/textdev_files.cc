@@ -38,7 +38,7 @@ void *free_device()
 {
     ZL_RECEIVER(TEXTDEVICE);
     if (self->file && fclose(self->file) != 0)
-        error(format("Cannot write all data to file \"%s\"", self->name).c_str());
+        error(Report("Cannot write all data to file \"%s\"", self->name));
     self->file = nullptr;
     return self.done(send(self, "^free"));
 }

@@ -216,7 +216,7 @@ static PORT *add_port(INSTANCE *object, Side side, const char *name, CLASS *isa,
                       const char *function = __builtin_FUNCTION(), Place where = Place::here())
 {
     auto fail = [&](const char *reason) {
-        error(format("%s: %s", function, reason).c_str(), where);
+        error(Report("%s: %s", function, reason), where);
         return nullptr;
     };
     bool is_ingredient = side == &INODE::ingredients;

@@ -112,7 +112,7 @@ static void *add_port(Side side, const char *name, CLASS *isa, int multi,
     ZL_RECEIVER(INSTANCE);
     const PORT *port = side == &INODE::ingredients ? add_ingr_port(self, name, isa, multi)
                                                    : add_dep_port(self, name, multi);
-    return port ? self.done() : self.fail(format("%s: port creation failed", function).c_str());
+    return port ? self.done() : self.fail(Report("%s: port creation failed", function));
 }
 
 /// Makes a port through which the object can depend on one object of this class.
@@ -246,7 +246,7 @@ static void *disconnect_side(Side side, const char *method, const char *name)
 {
     ZL_RECEIVER(INSTANCE);
     auto fail = [&](const char *reason) {
-        return self.fail(format("Root %s: %s", method, reason).c_str());
+        return self.fail(Report("Root %s: %s", method, reason));
     };
     if (!self->inode) return fail("no inode");
     PORT *port = find_port(self, side, name);
@@ -276,7 +276,7 @@ static void *disconnect_one(Side side, const char *method, const char *name, INS
 {
     ZL_RECEIVER(INSTANCE);
     auto fail = [&](const char *reason) {
-        return self.fail(format("Root %s: %s", method, reason).c_str());
+        return self.fail(Report("Root %s: %s", method, reason));
     };
     if (!self->inode) return fail("no inode");
     PORT *port = find_port(self, side, name);
@@ -286,7 +286,7 @@ static void *disconnect_one(Side side, const char *method, const char *name, INS
     return let_go(self, [&]() -> std::string {
         if (disconnect_object(port, object)) {
             const char *kind = side == &INODE::ingredients ? "ingr" : "dep";
-            error(format("Root %s: unable to remove %s-Reference!", method, kind).c_str());
+            error(Report("Root %s: unable to remove %s-Reference!", method, kind));
         }
         return "";
     });

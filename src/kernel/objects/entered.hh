@@ -25,11 +25,11 @@ public:
             const char *function = __builtin_FUNCTION())
     {
         if (under_way.size() > harmless_depth && stack_is_low()) {
-            error(format("%s is nested too deeply", kind).c_str());
+            error(Report("%s is nested too deeply", kind));
             return;
         }
         std::tie(step, is_entered) = under_way.emplace(object, function, message ? message : "");
-        if (!is_entered) error(format("%s is part of itself", kind).c_str());
+        if (!is_entered) error(Report("%s is part of itself", kind));
     }
     ~Entered()
     {

@@ -6,16 +6,34 @@
 #include <cstdlib>
 #include <cstring>
 
+static std::string formatted(const char *pattern, va_list arguments)
+{
+    va_list again;
+    va_copy(again, arguments);
+    std::string text(std::vsnprintf(nullptr, 0, pattern, again), '\0');
+    va_end(again);
+    std::vsnprintf(text.data(), text.size() + 1, pattern, arguments);
+    return text;
+}
+
 std::string zl::format(const char *pattern, ...)
 {
-    va_list arguments, again;
+    va_list arguments;
     va_start(arguments, pattern);
-    va_copy(again, arguments);
-    std::string text(std::vsnprintf(nullptr, 0, pattern, arguments), '\0');
-    std::vsnprintf(text.data(), text.size() + 1, pattern, again);
-    va_end(again);
+    std::string text = formatted(pattern, arguments);
     va_end(arguments);
     return text;
+}
+
+zl::Report::Report(const char *pattern, ...) noexcept : pattern(pattern)
+{
+    va_list arguments;
+    va_start(arguments, pattern);
+    try {
+        text = formatted(pattern, arguments);
+    } catch (...) {
+    }
+    va_end(arguments);
 }
 
 // Widths and precisions of more than three digits are no number formats but a way to fill memory.

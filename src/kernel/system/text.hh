@@ -8,6 +8,19 @@ namespace zl
 {
 [[gnu::format(printf, 1, 2)]] std::string format(const char *pattern, ...);
 
+// The text of a report: `return error(Report("%s: no mesh", function));`. It throws nothing. When
+// there is no memory for it, the report shows the bare pattern.
+class Report
+{
+public:
+    [[gnu::format(printf, 2, 3)]] explicit Report(const char *pattern, ...) noexcept;
+    operator const char *() const { return text.empty() ? pattern : text.c_str(); }
+
+private:
+    const char *pattern;
+    std::string text;
+};
+
 // Whether a print format that comes from a user or a file prints exactly one value of a kind: 'd'
 // an int, 'f' a double, 's' a text. Only then may it be used.
 bool prints_one(const char *pattern, char kind);

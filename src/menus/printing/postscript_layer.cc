@@ -273,9 +273,8 @@ template <class Draw> bool print(GRAPHICDEVICE *paper, const char *name, Draw dr
     if (!manager) return false;
     GRAPHICDEVICE *screen = graphic_device();
     if (screen == paper) screen = manager->graphic;
-    if (!screen) return error(format("%s: no std grdev", name).c_str());
-    if (!send(screen, "copy", paper, "zolpa.ps"))
-        return error(format("%s: copy failed", name).c_str());
+    if (!screen) return error(Report("%s: no std grdev", name));
+    if (!send(screen, "copy", paper, "zolpa.ps")) return error(Report("%s: copy failed", name));
     const int failures = info_of(paper).failures;
     Held held(paper);
     {

@@ -29,10 +29,9 @@ template <class Mesh> void *xdr(XDR *xdrs)
     ZL_RECEIVER(Mesh);
     constexpr int dimension = dimension_of<Mesh>;
     if (self->isa == mesh_class<Mesh>())
-        g_errorbox(format("genmesh%dd_xdr: need subclass\n    with \"xdr\" method to\n"
+        g_errorbox(Report("genmesh%dd_xdr: need subclass\n    with \"xdr\" method to\n"
                           "    work properly.",
-                          dimension)
-                       .c_str(),
+                          dimension),
                    __FILE__, __LINE__, format("self->class != GenMesh%dd", dimension).c_str());
     int version = 1;
     if (!g_xdr_version(xdrs, &version) || !g_xdr_superclass(xdrs, self)) return self.done(nullptr);

@@ -149,8 +149,8 @@ template <class Mesh> void *calc_lenstimators(LENS *lens)
     const bool failed = std::exchange(level, level_before) > 0;
     if (tells_levels) fputs("\n", stderr);
     if (failed)
-        g_errorbox(format("genmesh%dd-calc-lenstimators: no vindex", dimension_of<Mesh>).c_str(),
-                   __FILE__, __LINE__, "helement->vindex");
+        g_errorbox(Report("genmesh%dd-calc-lenstimators: no vindex", dimension_of<Mesh>), __FILE__,
+                   __LINE__, "helement->vindex");
     return self.done_if(!failed);
 }
 

@@ -160,10 +160,9 @@ extern "C" void *usermesh_xdr(XDR *xdrs)
     // The file names the class that has the method.
     const METHOD *stored = send(self, "find-method", "xdr");
     if (!reading && !defines(stored->isa, "read-data"))
-        return self.fail(format("usermesh_xdr: the class %s can't be read again without\n"
+        return self.fail(Report("usermesh_xdr: the class %s can't be read again without\n"
                                 "    methods \"read-data\" and \"xdr\" of its own",
-                                self->isa->name)
-                             .c_str());
+                                self->isa->name));
     int version = 1;
     const bool coded = g_xdr_version(xdrs, &version) && g_xdr_superclass(xdrs, self) &&
                        g_xdr_string(xdrs, &filename);

@@ -112,7 +112,7 @@ void take_functions(DAT *dat)
 void make_copy(DAT *dat, int dimension)
 {
     auto complain = [dimension](Error code, const char *pattern) {
-        dat_show_error(code, format(pattern, dimension).c_str());
+        dat_show_error(code, Report(pattern, dimension));
     };
     if (!dat) return complain(no_argument, "generate/update GenMesh%dd object");
     GENMESH *basis = dat->basis_object;

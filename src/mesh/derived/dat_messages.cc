@@ -64,8 +64,8 @@ void show_data_functions(G_LIST *list)
 
 void dat_show_error(int code, const char *context)
 try {
-    g_errorbox(format("\nDAT ERROR\n%s\n%s", context ? context : "", message_of(code)).c_str(),
-               __FILE__, __LINE__, nullptr);
+    g_errorbox(Report("\nDAT ERROR\n%s\n%s", context ? context : "", message_of(code)), __FILE__,
+               __LINE__, nullptr);
 } catch (...) {
     without_memory(__func__);
 }

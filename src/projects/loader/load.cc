@@ -63,7 +63,7 @@ bool check_version_id(const DSO_ENTRY &module)
     auto *timestamp = module.code.symbol<int>("g_DSO_header_timestamp");
     auto *code = module.code.symbol<int>("g_DSO_header_code");
     if (!id || !timestamp || !code)
-        return complain(format("%s doesn't support versioning. Rejected.", path).c_str());
+        return complain(Report("%s doesn't support versioning. Rejected.", path));
     const bool same_id = strcmp(id, G_VERSION_ID) == 0;
     if (same_id && *timestamp == G_HEADER_TIMESTAMP && *code == G_HEADER_CODE) return true;
 

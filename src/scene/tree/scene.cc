@@ -208,7 +208,7 @@ bool zl::may_display(const char *in_file, const char *function)
 {
     const char *name = skip_prefixes(in_file);
     if (!has_code(in_file) && (g_is_display_method(name) || !has_other_use(name))) return true;
-    return error(format("%s: \"%s\" is no display method", function, name).c_str());
+    return error(Report("%s: \"%s\" is no display method", function, name));
 }
 
 bool zl::check_display_method(const XDR *xdrs, const char *in_file, char *&stored,

@@ -33,7 +33,7 @@ bool has_finite_corners(const BUILD_PARM *parm)
 {
     for (int p = 0; p < parm->num_of_points; p++)
         if (!parametric::is_finite(coordinates(parm, p)))
-            return error(format("surface_build_compute_send: point %d is not finite", p).c_str());
+            return error(Report("surface_build_compute_send: point %d is not finite", p));
     return true;
 }
 

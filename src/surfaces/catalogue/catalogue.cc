@@ -29,9 +29,8 @@ const Member *member_named(std::string_view name)
 bool Member::finds_parameters(const DEDEVEZ *surface) const
 {
     return (surface->time_parm->n_int >= wholes && surface->time_parm->n_double >= reals) ||
-           error(
-               format("dedevez: %s needs %d integer and %d double parameters", name, wholes, reals)
-                   .c_str());
+           error(Report("dedevez: %s needs %d integer and %d double parameters", name, wholes,
+                        reals));
 }
 
 COMPLEX id(COMPLEX z)

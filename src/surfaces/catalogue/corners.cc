@@ -68,7 +68,7 @@ private:
 
     bool complain(const std::string &what) const
     {
-        return error(format("%s_correct: %s", name, what.c_str()).c_str());
+        return error(Report("%s_correct: %s", name, what.c_str()));
     }
 
     const char *name;

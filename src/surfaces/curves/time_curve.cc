@@ -235,9 +235,8 @@ extern "C" void *time_curve_compute_send()
         points.emplace_back(variables.value_of(curve->x_fun), variables.value_of(curve->y_fun),
                             variables.value_of(curve->z_fun));
         if (!parametric::is_finite(points.back()))
-            return self.fail(
-                format("time_curve_compute_send: %s has no finite point for x = %g", curve->name, x)
-                    .c_str());
+            return self.fail(Report("time_curve_compute_send: %s has no finite point for x = %g",
+                                    curve->name, x));
     }
     if (polygon->max_number_of_points < n && !send(polygon, "list-alloc", n))
         return self.done(nullptr);

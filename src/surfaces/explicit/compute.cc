@@ -111,9 +111,8 @@ public:
             return formulas || error("explicit_compute_explicit: no coordinate functions");
         return (parm->n_int >= built_in->wholes && parm->n_double >= built_in->reals) ||
                error(
-                   format("explicit_compute_explicit: %s needs %d integer and %d double parameters",
-                          built_in->name.data(), built_in->wholes, built_in->reals)
-                       .c_str());
+                   Report("explicit_compute_explicit: %s needs %d integer and %d double parameters",
+                          built_in->name.data(), built_in->wholes, built_in->reals));
     }
 
     Vec3 operator()(double u, double v)
@@ -285,10 +284,9 @@ private:
         int k = 0;
         while (k < n && is_finite(point(k))) k++;
         return k == n ||
-               error(format("explicit_compute_send: %s has no finite point for u = %g, v = %g",
+               error(Report("explicit_compute_send: %s has no finite point for u = %g, v = %g",
                             surface->name, parameters.u[k / grid.columns],
-                            parameters.v[k % grid.columns])
-                         .c_str());
+                            parameters.v[k % grid.columns]));
     }
 
     EXPLICIT *surface;

@@ -127,9 +127,8 @@ extern "C" void *dedevez_get_weier_f()
     const int kind = self->weier_type;
     if (const Member *member = member_named(self->name); member && member->has_data()) {
         if (kind == (member->curve ? WEIER_KARL : WEIER_HERMANN))
-            return self.fail(format("get-weier-f: %s has data of the type %s", self->name,
-                                    member->curve ? "HERMANN" : "KARL")
-                                 .c_str());
+            return self.fail(Report("get-weier-f: %s has data of the type %s", self->name,
+                                    member->curve ? "HERMANN" : "KARL"));
         take_data(self, *member);
     } else {
         send(self, "set-weier-f");
@@ -166,19 +165,17 @@ Complex Arguments::at(int part, int i, int j, double u, double v) const
     if (!member || !member->argument) {
         if (!survives([&] { z = mapped_argument(surface, part, u, v); })) return no_number;
     } else if (member->parts && part >= member->parts) {
-        error(format("%s: error in part number",
-                     member->title ? member->title : format("get_arg (%s)", member->name).c_str())
-                  .c_str());
+        error(Report("%s: error in part number",
+                     member->title ? member->title : format("get_arg (%s)", member->name).c_str()));
         return no_number;
     } else {
         const bool is_top_left = i == 0 && j == Shape(surface->domain_parm, part).v.points() - 1;
         z = member->argument({part, u, v, is_top_left});
     }
     if (is_finite(z)) return z;
-    error(format("get_arg (%s): no argument for u = %g, v = %g in part %d; a parameter is missing "
+    error(Report("get_arg (%s): no argument for u = %g, v = %g in part %d; a parameter is missing "
                  "or out of its range",
-                 surface->name, u, v, part)
-              .c_str());
+                 surface->name, u, v, part));
     return no_number;
 }
 

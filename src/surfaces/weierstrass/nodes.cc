@@ -138,7 +138,7 @@ extern "C" void *dedevez_compute_node(WEIER_NODE *prev, WEIER_NODE *node, int ta
         (takes(G_TASK_GAUSS) && !send(self, "compute-gauss", node)) ||
         (takes(G_TASK_GEOMETRY) && !send(self, "compute-surface", prev, node)))
         return self.done(nullptr);
-    if (tasks) return self.fail(format("dedevez_compute_node: unknown task %d", tasks).c_str());
+    if (tasks) return self.fail(Report("dedevez_compute_node: unknown task %d", tasks));
     return self.done();
 }
 ZL_METHOD(Dedevez, "compute-node", dedevez_compute_node, changes);

@@ -130,10 +130,9 @@ extern "C" void *triang3d_generate_boundary()
     if (send(surface, "make-neighbour-send") && has_paired_edges(surface))
         return self.done(surface);
     if (const int wrong = boundary.link_through_solid(surface); wrong >= 0) {
-        error(format("Wrong 3D-triangulation. Cannot calculate the neighbourhood-\n"
+        error(Report("Wrong 3D-triangulation. Cannot calculate the neighbourhood-\n"
                      "             relations on boundary. (Mistake in tetrahedron %i)",
-                     wrong)
-                  .c_str());
+                     wrong));
         clear_links(surface->neighbour, 0, surface->number_of_elements);
     }
     return self.done(surface);

@@ -12,9 +12,9 @@ bool zl::triang::resize_points(TRIANG1D *t, int maximum, bool planar, const char
     double **arrays[] = {&t->x, &t->y, &t->z};
     for (int i = 0; i < (planar ? 2 : 3); i++) {
         if (resize_array(*arrays[i], number, old_maximum, maximum)) continue;
-        std::string message = format(complaint, "xyz"[i]);
+        const Report message(complaint, "xyz"[i]);
         while (i-- > 0) resize_array(*arrays[i], number, maximum, old_maximum);
-        return error(message.c_str());
+        return error(message);
     }
     // Who fills x and y alone gets a mesh in the plane.
     if (maximum > old_maximum)

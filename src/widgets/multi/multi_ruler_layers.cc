@@ -185,8 +185,7 @@ ZL_METHOD(MultiRuler, "eval-value-xlist", multiruler_eval_value_xlist, 0);
 
 bool HelpWindow::open(MULTIRULER *ruler)
 {
-    if (!standard_manager)
-        return error(format("%s open help: manager not available.", class_name).c_str());
+    if (!standard_manager) return error(Report("%s open help: manager not available.", class_name));
     if (!layer) {
         opener = ruler;
         watch(layer, new_item(Layer, I_Name, "Help", I_Redraw, 0, I_Size, 11, height, I_Item,
@@ -200,8 +199,7 @@ bool HelpWindow::open(MULTIRULER *ruler)
 
 bool HelpWindow::close()
 {
-    if (!standard_manager)
-        return error(format("%s close-help: manager not available", class_name).c_str());
+    if (!standard_manager) return error(Report("%s close-help: manager not available", class_name));
     const bool was_open = layer;
     forget(opener);
     return was_open;

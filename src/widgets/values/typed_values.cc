@@ -193,7 +193,7 @@ struct MethodName : Text {
 template <class Record, class Type> struct Methods {
     static void *refuse_null(Self<Record> &self, const char *method, const char *what)
     {
-        return self.fail(format("%s: NULL %s", method, what).c_str());
+        return self.fail(Report("%s: NULL %s", method, what));
     }
 
     // `store` answers whether there is a value now.
@@ -227,8 +227,7 @@ template <class Record, class Type> struct Methods {
         return give(method, buffer, "target string", [&](const Record &record) -> bool {
             const char *own = g_strempty(record.print_format) ? nullptr : record.print_format;
             const std::string pattern = Type::print_format(own);
-            if (pattern.empty())
-                return error(format("%s: the print format does not fit", method).c_str());
+            if (pattern.empty()) return error(Report("%s: the print format does not fit", method));
             DecimalPoint point;
             return strcpy(buffer, Type::print(pattern.c_str(), record.value).c_str());
         });

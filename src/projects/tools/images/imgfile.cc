@@ -45,7 +45,7 @@ bool close_file(IMGFILE *writer)
     const bool was_sound = !ferror(writer->file);
     if (fclose(std::exchange(writer->file, nullptr)) == 0 && was_sound) return true;
     if (writer->file_per_image) unlink(writer->file_name);
-    return error(format("imgfile: can't write %s", writer->file_name).c_str());
+    return error(Report("imgfile: can't write %s", writer->file_name));
 }
 
 void grow_panel(GROUP *panel, double height)

@@ -171,7 +171,7 @@ bool edit_text(std::string &text)
     out << text;
     out.close();
     if (!out || !run_text_editor(path))
-        return error(format("edit-help-text: could not edit %s", path.c_str()).c_str());
+        return error(Report("edit-help-text: could not edit %s", path.c_str()));
     std::ifstream in(path);
     if (!in) return false;
     text.assign(std::istreambuf_iterator<char>(in), {});

@@ -154,8 +154,7 @@ Capture::~Capture()
 
 bool Capture::fail(const char *message) const
 {
-    return error(
-        format("%s: %s", purpose == still ? "save_image" : "rgb_perform", message).c_str());
+    return error(Report("%s: %s", purpose == still ? "save_image" : "rgb_perform", message));
 }
 
 bool Capture::query()
