@@ -132,23 +132,29 @@ class Carrier
 public:
     explicit Carrier(const char *type)
     {
+        // There is room for all that come back.
+        const size_t all = spare.size() + in_use + 1;
+        if (all > spare.capacity()) spare.reserve(2 * all);
         if (spare.empty()) spare.push_back(send(Array, "new-instance", type));
         array = spare.back();
         spare.pop_back();
+        in_use++;
         if (array) send(array, "set-name", type);
     }
     ~Carrier()
     {
+        in_use--;
         if (!array) return;
         array->data = nullptr;
         array->number = array->maximum = 0;
-        spare.push_back(array); // it has room: that is where the array was taken from
+        spare.push_back(array);
     }
     Carrier(const Carrier &) = delete;
     Carrier &operator=(const Carrier &) = delete;
 
     ARRAY *array;
     static inline std::vector<ARRAY *> spare;
+    static inline size_t in_use;
 };
 
 int write_array(XDR *xdrs, void *data, int number, int maximum, const char *type)
@@ -166,11 +172,11 @@ int fits_request(const ARRAY *carrier, int number, int maximum, const char *type
 {
     const char *caller = "g_xdr_array";
     if (strcmp(carrier->name, type) != 0)
-        return report(format("expected array type %s, got %s", type, carrier->name), caller);
+        return report(Report("expected array type %s, got %s", type, carrier->name), caller);
     if (carrier->number != number)
-        return report(format("expected %d elements, got %d", number, carrier->number), caller);
+        return report(Report("expected %d elements, got %d", number, carrier->number), caller);
     if (carrier->maximum != maximum)
-        return report(format("expected %d max elements, got %d", maximum, carrier->maximum),
+        return report(Report("expected %d max elements, got %d", maximum, carrier->maximum),
                       caller);
     return 1;
 }
@@ -208,7 +214,7 @@ int read_array(XDR *xdrs, void *&place, int number, int maximum, const XDR_TYPE 
     if (!found) return report("error reading array", caller);
     if (!found->object) return report("array wasn't read", caller);
     if (found->object->isa != Array)
-        return report(format("expected Array, got %s", found->object->isa->name), caller);
+        return report(Report("expected Array, got %s", found->object->isa->name), caller);
     auto *carrier = reinterpret_cast<ARRAY *>(found->object);
     if (!fits_request(carrier, number, maximum, type->name)) return 0;
     size_t size = static_cast<size_t>(maximum) * type->size;
@@ -236,7 +242,7 @@ int g_xdr_array(XDR *xdrs, void *holder, int number, int maximum, const char *ty
 try {
     if (xdrs->x_op == XDR_FREE) return 1;
     const XDR_TYPE *type = find_type(type_name);
-    if (!type) return report(format("unknown type %s", type_name ? type_name : "NULL"));
+    if (!type) return report(Report("unknown type %s", type_name ? type_name : "NULL"));
     if (!holder) return report("NULL array pointer pointer");
     void *&data = *static_cast<void **>(holder);
     int present = data != nullptr;
@@ -275,12 +281,12 @@ try {
     if (xdrs->x_op == XDR_FREE) return 1;
     if (!text) return report("string pointer pointer NULL");
     int present = *text != nullptr;
-    if (!xdr_int(xdrs, &present)) return report(format("error %sing string", verb(xdrs)));
+    if (!xdr_int(xdrs, &present)) return report(Report("error %sing string", verb(xdrs)));
     char *part = buffer;
     if (writes(xdrs)) {
         if (!present) return 1;
         if (strlen(*text) > longest_string)
-            report(format("string to long, clipped to maximal stringlength (%d)", longest_string));
+            report(Report("string to long, clipped to maximal stringlength (%d)", longest_string));
         strncpy(buffer, *text, longest_string);
         return xdr_string(xdrs, &part, longest_string) || report("error writing string");
     }

@@ -1,6 +1,8 @@
 // Who wants to be told when an object is freed.
 #include "kernel/objects/free_hook.hh"
 
+#include <new>
+#include <optional>
 #include <unordered_map>
 
 using namespace zl;
@@ -14,40 +16,82 @@ struct Watcher {
     bool operator==(const Watcher &) const = default;
 };
 
-using Watchers = std::unordered_multimap<const void *, Watcher>;
+// Callers have set their pointer already when they ask to be told, and destructors put pointers
+// back: they must be told also without memory. So there is always room for some more.
+class Watchers
+{
+public:
+    void add(const void *object, const Watcher &watcher)
+    {
+        keep_spares();
+        Node node = std::move(spares[--spare_count]);
+        node.key() = object;
+        node.mapped() = watcher;
+        all.insert(std::move(node));
+        keep_spares();
+    }
+    void remove(const void *object, const Watcher &watcher)
+    {
+        auto [first, last] = all.equal_range(object);
+        while (first != last && first->second != watcher) ++first;
+        if (first != last) take(first);
+    }
+    // Takes one of the object's watchers out.
+    std::optional<Watcher> take_any(const void *object)
+    {
+        const auto found = all.find(object);
+        if (found == all.end()) return std::nullopt;
+        const Watcher watcher = found->second;
+        take(found);
+        return watcher;
+    }
 
+private:
+    using Map = std::unordered_multimap<const void *, Watcher>;
+    using Node = Map::node_type;
+    static constexpr size_t most_spares = 8;
+
+    // Throws only when the last one is gone.
+    void keep_spares()
+    try {
+        if (all.size() + most_spares > all.bucket_count())
+            all.reserve(2 * all.size() + most_spares);
+        while (spare_count < most_spares) {
+            spares[spare_count] = all.extract(all.emplace(nullptr, Watcher{}));
+            spare_count++;
+        }
+    } catch (const std::bad_alloc &) {
+        if (!spare_count) throw;
+    }
+    void take(Map::iterator place)
+    {
+        Node node = all.extract(place);
+        if (spare_count < most_spares) spares[spare_count++] = std::move(node);
+    }
+
+    Map all;
+    Node spares[most_spares];
+    size_t spare_count = 0;
+};
+
+// They live as long as the process.
 Watchers &watchers()
 {
-    static auto &all = *new Watchers;
+    alignas(Watchers) static char room[sizeof(Watchers)];
+    static auto &all = *new (room) Watchers;
     return all;
-}
-
-// Room for the next watcher. Callers have set their pointer already when they ask to be told: they
-// must be, also when this was the last memory.
-Watchers::node_type &next_watcher()
-{
-    static auto &next = *new Watchers::node_type;
-    if (!next) next = watchers().extract(watchers().emplace(nullptr, Watcher{}));
-    return next;
 }
 
 } // namespace
 
 void zl::when_freed(const void *object, FreeCallback callback, void *data)
 {
-    if (!object) return;
-    Watchers::node_type &next = next_watcher();
-    next.key() = object;
-    next.mapped() = {callback, data};
-    watchers().insert(std::move(next));
-    next_watcher();
+    if (object) watchers().add(object, {callback, data});
 }
 
 void zl::forget(const void *object, FreeCallback callback, void *data)
 {
-    auto [first, last] = watchers().equal_range(object);
-    while (first != last && first->second != Watcher{callback, data}) ++first;
-    if (first != last) watchers().erase(first);
+    watchers().remove(object, {callback, data});
 }
 
 void zl::clear_pointer(INSTANCE *, void *place)
@@ -58,13 +102,8 @@ void zl::clear_pointer(INSTANCE *, void *place)
 void zl::tell_watchers(INSTANCE *object)
 {
     // One by one, since being told may end other watchers of the same object.
-    while (!watchers().empty()) {
-        auto found = watchers().find(object);
-        if (found == watchers().end()) return;
-        Watcher watcher = found->second;
-        watchers().erase(found);
-        watcher.callback(object, watcher.data);
-    }
+    while (const auto watcher = watchers().take_any(object))
+        watcher->callback(object, watcher->data);
 }
 
 namespace

@@ -25,8 +25,8 @@ public:
     {
         if (object->refcount < 0) object = nullptr; // it is being freed already
         if (!object) return;
+        all.push_back(object); // may throw
         object->refcount++;
-        all.push_back(object);
     }
     ~Held()
     {
