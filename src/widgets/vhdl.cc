@@ -34,14 +34,15 @@ void write_text(VHDL *handler, double value)
     // The longest text that a variable of unknown size gets. Only numbers far out of the range of
     // their format come near it, such as 1e300 in "%f".
     constexpr size_t longest = 40;
-    size_t room = handler->text_size > 0 ? size_t(handler->text_size - 1) : longest;
+    char text[1500] = ""; // no conversion is longer
+    const size_t given = handler->text_size > 0 ? size_t(handler->text_size - 1) : longest;
+    const size_t room = std::min(given, sizeof text - 1);
     const char *format = handler->conversion_format;
     zl::DecimalPoint point;
-    std::string text;
-    if (!g_strempty(format)) text = zl::format(format, value);
-    for (int digits = 6; text.size() > room && digits > 0; digits--)
-        text = zl::format("%.*g", digits, value);
-    if (text.size() <= room) strcpy(static_cast<char *>(handler->value), text.c_str());
+    size_t length = g_strempty(format) ? 0 : snprintf(text, sizeof text, format, value);
+    for (int digits = 6; length > room && digits > 0; digits--)
+        length = snprintf(text, sizeof text, "%.*g", digits, value);
+    if (length <= room) strcpy(static_cast<char *>(handler->value), text);
 }
 
 void write(VHDL *handler, double value)

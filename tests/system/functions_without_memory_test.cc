@@ -1,9 +1,12 @@
 // Functions that clients call without a message go on without memory: each call is made while one
 // of its allocations fails, and then once more.
 #include "devices/common/device_state.hh"
+#include "geom2d/surfaces.hh"
 #include "kernel/memory/heap.hh"
 #include "kernel/objects/class.hh"
 #include "math/linear/vec3.hh"
+#include "mesh/core/elements.hh"
+#include "mesh/reference_mesh.hh"
 #include "objects.hh"
 #include "projects/tools/images/images.hh"
 #include "scratch_directory.hh"
@@ -165,6 +168,79 @@ bool draws_solids()
     return ended;
 }
 
+bool converts_names()
+{
+    static int number;
+    char name[30], other[30]; // not known yet
+    snprintf(name, sizeof name, "first-name-%d", ++number);
+    snprintf(other, sizeof other, "second-name-%d", number);
+    char *coded = g_convert_method(name);
+    const bool is_converted = coded && g_get_string_mhcode(other);
+    if (coded) g_strfree(coded);
+    return is_converted && _find_method(Root, Root, "find-method");
+}
+
+// The report has a text that must be made first.
+bool removes_what_is_not_there()
+{
+    static G_LIST *list = send(G_List, "new-instance", "a list with a name that is rather long");
+    return !g_list_remove(list, list);
+}
+
+// Sewing takes a point from all triangles, or from none.
+bool sews_surface()
+{
+    static const Geom plane = patch(3, 3);
+    const int failing = std::exchange(heap::failing_allocation, 0);
+    const Geom surface = send(plane, "hardcopy");
+    heap::failing_allocation = failing;
+
+    const int corner = surface.curve(1)->vertex[0];
+    bnd_id(surface.curve(3), surface.curve(1), -1);
+    const std::span triangles(surface->vertex, surface->number_of_elements);
+    const bool is_sewn = !(surface.curve(1)->flags & BND_ACTIVE);
+    EXPECT_EQ(is_sewn, std::ranges::none_of(triangles, [=](const auto &triangle) {
+                  return corner_with(triangle, corner) >= 0;
+              }));
+    return is_sewn;
+}
+
+// Also through call-backs of the library, which have no guard of their own.
+bool walks_through_mesh()
+{
+    static ReferenceMesh square({.levels = 1});
+    static const auto many_components = [](const double *, double, double *values) {
+        std::fill_n(values, 50, 1);
+    };
+    static GENMESH_GENERAL context = {};
+    if (!context.f_data) context.f_data = square.add_function("v", 50, many_components);
+    static MESH_VECTORS vectors[2];
+    void *levels[] = {&vectors[0], &vectors[1]};
+    const bool is_traversed =
+        g_traverse_mesh2d(square.mesh2d(), &context, MESH_LEAVES, 1, hm2_vec_fct_simpl_projection,
+                          hm2_test_if_proceed, nullptr, levels, nullptr, FILL_ALL);
+
+    MM_TRACE_INFO particle = {};
+    particle.scheme = G_SCHEME_FIRST;
+    particle.span = particle.step_size = 0.1;
+    Vec3(0.2, 0.2, 0).copy_to(particle.position);
+    Located<HELEMENT2D> at;
+    if (at.search(square.mesh, particle.position)) g_element2d_trace(&at.element, &particle);
+    at.clear();
+    EXPECT_EQ(square.outstanding(), 0);
+    return is_traversed && particle.position[0] > 0.2;
+}
+
+bool defines_terms()
+{
+    static DAT *dat = send(Dat, "new-instance", "terms");
+    dat_add_usr_func("twice", "MULT(2,x)", dat);
+    char command[DAT_TEXT_SIZE] = "ADD(twice,a_long_name_of_a_function)";
+    const bool is_replaced = dat_sub_usr_func_in_command(command, dat);
+    dat_del_usr_func("twice", dat);
+    return is_replaced;
+}
+
 constexpr struct {
     const char *name;
     bool (*call)();
@@ -179,7 +255,12 @@ constexpr struct {
              {"formula", reads_formula},
              {"clip", clips_surface},
              {"small objects", makes_small_objects},
-             {"solids", draws_solids}};
+             {"solids", draws_solids},
+             {"names", converts_names},
+             {"report", removes_what_is_not_there},
+             {"sewn surface", sews_surface},
+             {"mesh", walks_through_mesh},
+             {"terms", defines_terms}};
 
 } // namespace
 

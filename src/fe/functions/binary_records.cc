@@ -27,7 +27,7 @@ struct Counts {
 
 template <class Fe> void *write_record(Self<Fe> &self, const char *kind)
 {
-    if (!self) return self.fail(format("write : can't write class %s", kind).c_str());
+    if (!self) return self.fail(Report("write : can't write class %s", kind));
     TEXTDEVICE *file = send(TextDevice, "get-stddev");
     if (!file || !has_sound_corners<Fe>(self)) return self.done(nullptr);
     Counts counts = {self->data ? self->size_of_data : 0, self->dimension_of_value,
@@ -44,7 +44,7 @@ template <class Fe> void *write_record(Self<Fe> &self, const char *kind)
         file->write_bytes(sizeof counts, &counts) &&
         (size <= 0 || file->write_bytes(size, counts.is_sampled() ? values.data() : self->data));
     g_make_bottom(file, position);
-    if (!written) return self.fail(format("write : can't write %s", kind).c_str());
+    if (!written) return self.fail(Report("write : can't write %s", kind));
     return self.done_if(send(self, "^write"));
 }
 
@@ -73,10 +73,10 @@ template <class Fe> bool install(Fe *function, const Counts &counts, const std::
 
 template <class Fe> void *read_record(Self<Fe> &self, const char *kind)
 {
-    if (!self) return self.fail(format("read : can't read class %s", kind).c_str());
+    if (!self) return self.fail(Report("read : can't read class %s", kind));
     TEXTDEVICE *file = send(TextDevice, "get-stddev");
     if (!file || !g_position(kind, file))
-        return self.fail(format("read : can't find %s instance", kind).c_str());
+        return self.fail(Report("read : can't find %s instance", kind));
     char name[TEXTDEVICE_STRING_SIZE];
     Counts counts;
     std::vector<char> data;

@@ -6,6 +6,7 @@
 
 #include "flow/common/particle.hh"
 #include "kernel/objects/class.hh"
+#include "kernel/objects/exported.hh"
 #include "scene/tracks/polyline.hh"
 #include "zolpa/kernel/xdr.h"
 
@@ -97,15 +98,22 @@ int follow_span(HELEMENT2D *&element, MAGNET_LINE_INFO &info)
     return FIELDLINE_NONE;
 }
 
+void follow(HELEMENT2D *&element, MAGNET_LINE_INFO &info)
+{
+    if (!element || !gets_through(info.scheme, info.step_size, info.span)) return;
+    if (const int end = follow_span(element, info)) {
+        info.end_code = end;
+        info.stop = 1;
+    }
+}
+
 } // namespace
 
 void g_element2d_magnet_line(HELEMENT2D **element, MAGNET_LINE_INFO *info)
-{
-    if (!*element || !gets_through(info->scheme, info->step_size, info->span)) return;
-    if (const int end = follow_span(*element, *info)) {
-        info->end_code = end;
-        info->stop = 1;
-    }
+try {
+    follow(*element, *info);
+} catch (...) {
+    without_memory(__func__);
 }
 
 bool zl::flow::compute_fieldline_mesh2d(GENMESH2D *mesh, FIELDLINE *line)
@@ -121,7 +129,7 @@ bool zl::flow::compute_fieldline_mesh2d(GENMESH2D *mesh, FIELDLINE *line)
     int &count = line->number_of_points;
     tracks::set_point(line, 0, info.start);
     for (count = 1; count < line->max_number_of_points && !info.stop; count++) {
-        g_element2d_magnet_line(&at.element, &info);
+        follow(at.element, info);
         info.parameter += info.span;
         tracks::set_point(line, count, in_plane(info.position));
     }

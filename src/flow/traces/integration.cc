@@ -1,6 +1,9 @@
 // The way of a particle through a call-back mesh over a span of time. No step crosses a time at
 // which the mesh has a stored state, since the field has a kink or a jump there.
+#include "flow/traces/integration.hh"
+
 #include "flow/common/particle.hh"
+#include "kernel/objects/exported.hh"
 
 using namespace zl;
 using namespace zl::flow;
@@ -75,12 +78,26 @@ template <class Element> void trace(Element *&element, MM_TRACE_INFO &info)
 
 } // namespace
 
-void g_element2d_trace(HELEMENT2D **element, MM_TRACE_INFO *info)
+void zl::flow::carry(HELEMENT2D *&element, MM_TRACE_INFO &info)
 {
-    trace(*element, *info);
+    trace(element, info);
+}
+
+void zl::flow::carry(HELEMENT3D *&element, MM_TRACE_INFO &info)
+{
+    if (info.span > 0) trace(element, info);
+}
+
+void g_element2d_trace(HELEMENT2D **element, MM_TRACE_INFO *info)
+try {
+    carry(*element, *info);
+} catch (...) {
+    without_memory(__func__);
 }
 
 void g_element3d_trace(HELEMENT3D **element, MM_TRACE_INFO *info)
-{
-    if (info->span > 0) trace(*element, *info);
+try {
+    carry(*element, *info);
+} catch (...) {
+    without_memory(__func__);
 }

@@ -4,6 +4,7 @@
 
 #include <cstdio>
 
+#include "flow/traces/integration.hh"
 #include "kernel/objects/free_hook.hh"
 #include "kernel/objects/held.hh"
 #include "manager/standard.hh"
@@ -21,15 +22,6 @@ namespace
 {
 
 MM_TRACE_INFO &info = g_mm_trace_info;
-
-void integrate(HELEMENT2D *&element)
-{
-    g_element2d_trace(&element, &info);
-}
-void integrate(HELEMENT3D *&element)
-{
-    g_element3d_trace(&element, &info);
-}
 
 void divide_time_range()
 {
@@ -58,7 +50,7 @@ template <class Element> void fill_trace(TRACE *trace, Element *&element)
     append();
     while (count < trace->max_number_of_points) {
         if (is_plane) printf("tracing step %d of %d\n", count, trace->max_number_of_points);
-        integrate(element);
+        carry(element, info);
         if (!element) return;
         info.time += info.span;
         append();
@@ -122,7 +114,7 @@ void carry_points(Mesh *mesh, int count, Get get, Put put)
     for (int i = 0; i < count; i++) {
         saved.change(info.time = info.start_time);
         get(i).copy_to(info.position);
-        if (at.search(mesh, info.position)) integrate(at.element);
+        if (at.search(mesh, info.position)) carry(at.element, info);
         if (at.element) put(i, info.position);
     }
 }

@@ -5,6 +5,7 @@
 #include <rpc/xdr.h>
 
 #include "geom2d/core/parts.hh"
+#include "kernel/objects/exported.hh"
 #include "zolpa/math/matrices.h"
 #include "zolpa/triang/triang_queries.h"
 #include "zolpa/widgets/new_item.h"
@@ -394,7 +395,7 @@ extern "C" void *bnd_curve_display()
 ZL_METHOD(Bnd_Curve, "display", bnd_curve_display, METHOD_UPDATES);
 
 void *bnd_curve_offset_disp()
-{
+try {
     ZL_RECEIVER(BND_CURVE);
     if (!is_active(self)) return self.done();
     static Tube tube;
@@ -415,4 +416,6 @@ void *bnd_curve_offset_disp()
         return 1;
     });
     return self.done();
+} catch (...) {
+    return without_memory(__func__);
 }

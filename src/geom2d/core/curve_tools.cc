@@ -6,6 +6,7 @@
 
 #include "geom2d/core/curve_ends.hh"
 #include "geom2d/core/parts.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/system/text.hh"
 #include "zolpa/triang/triang_queries.h"
 
@@ -18,7 +19,7 @@ namespace
 
 bool refuse(const char *function, const char *problem, Place where = Place::here())
 {
-    return error(format("%s: %s", function, problem).c_str(), where);
+    return error(Report("%s: %s", function, problem), where);
 }
 
 bool is_usable(const char *function, const BND_CURVE *curve)
@@ -168,8 +169,25 @@ int corner_opposite(const INT3 triangle, int a, int b)
     return -1;
 }
 
-// In the triangles, the parameter lines, and the curves that are still active.
-void replace_points(TRIANG2D *mesh, const Replacements &replacements)
+// What names points and triangles of a mesh beside the curves that are sewn up. It is gathered
+// before anything changes: no step may lack the memory.
+struct Followers {
+    std::vector<BND_CURVE *> curves;
+    std::vector<CONS *> lines;
+
+    Followers(TRIANG2D *mesh, std::initializer_list<const BND_CURVE *> sewn)
+    {
+        const GEOM2D *geom = as_geom2d(mesh);
+        if (!geom) return;
+        curves = active_curves_of(geom);
+        lines = lines_of(geom);
+        std::erase_if(curves, [sewn](const BND_CURVE *curve) {
+            return std::ranges::find(sewn, curve) != sewn.end();
+        });
+    }
+};
+
+void replace_points(TRIANG2D *mesh, const Followers &followers, const Replacements &replacements)
 {
     auto replace = [&](int &point) {
         if (auto found = replacements.find(point); found != replacements.end())
@@ -177,28 +195,25 @@ void replace_points(TRIANG2D *mesh, const Replacements &replacements)
     };
     for (int e = 0; e < mesh->number_of_elements; e++)
         for (int &corner : mesh->vertex[e]) replace(corner);
-    GEOM2D *geom = as_geom2d(mesh);
-    if (!geom) return;
-    for (BND_CURVE *curve : active_curves_of(geom))
+    for (BND_CURVE *curve : followers.curves)
         if (curve->vertex) std::for_each_n(curve->vertex, curve->number_of_points, replace);
-    for (CONS *line : lines_of(geom))
+    for (CONS *line : followers.lines)
         if (line->vertex) std::for_each_n(line->vertex, line->number_of_points, replace);
 }
 
 // The edge opposite corner k has shrunk to a point: the triangles across the other two edges become
 // neighbours, and a curve along one of these edges passes to the triangle across the other.
-void cut_out(TRIANG2D *mesh, int triangle, int k, const BND_CURVE *shrunk)
+void cut_out(TRIANG2D *mesh, int triangle, int k, int point, const Followers &followers)
 {
     int *across = mesh->neighbour[triangle];
     const int one = across[(k + 1) % 3], other = across[(k + 2) % 3];
     if (one >= 0) std::replace(mesh->neighbour[one], mesh->neighbour[one] + 3, triangle, other);
     if (other >= 0) std::replace(mesh->neighbour[other], mesh->neighbour[other] + 3, triangle, one);
     std::fill_n(across, 3, -1);
-    mesh->vertex[triangle][k] = shrunk->vertex[0];
-    GEOM2D *geom = as_geom2d(mesh);
-    if (!geom || (one >= 0 && other >= 0)) return;
-    for (BND_CURVE *curve : active_curves_of(geom))
-        if (curve != shrunk && curve->neighbour && curve->number_of_points)
+    mesh->vertex[triangle][k] = point;
+    if (one >= 0 && other >= 0) return;
+    for (BND_CURVE *curve : followers.curves)
+        if (curve->neighbour && curve->number_of_points)
             std::replace(curve->neighbour, curve->neighbour + curve->number_of_points - 1, triangle,
                          std::max({one, other, -1}));
 }
@@ -206,29 +221,36 @@ void cut_out(TRIANG2D *mesh, int triangle, int k, const BND_CURVE *shrunk)
 } // namespace
 
 void bnd_shrink(BND_CURVE *curve)
-{
+try {
     if (!is_usable(__func__, curve) || !prepare_triangles(__func__, curve)) return;
     TRIANG2D *mesh = curve->geom;
+    const Followers followers(mesh, {curve});
+    const int last = curve->number_of_points - 1, point = curve->vertex[0];
     Replacements replacements;
-    for (int i = 0; i < curve->number_of_points - 1; i++) {
+    for (int i = 1; i <= last; i++) replacements.emplace(curve->vertex[i], point);
+    for (int i = 0; i < last; i++) {
         const int triangle = curve->neighbour[i];
         const int k =
             corner_opposite(mesh->vertex[triangle], curve->vertex[i], curve->vertex[i + 1]);
-        if (k >= 0) cut_out(mesh, triangle, k, curve);
-        replacements.emplace(curve->vertex[i + 1], curve->vertex[0]);
+        if (k >= 0) cut_out(mesh, triangle, k, point, followers);
     }
     curve->flags &= ~BND_ACTIVE;
-    replace_points(mesh, replacements);
+    replace_points(mesh, followers, replacements);
+} catch (...) {
+    without_memory(__func__);
 }
 
 void bnd_id(BND_CURVE *a, BND_CURVE *b, int dir)
-{
+try {
     if (!correspond(__func__, a, b) || !prepare_triangles(__func__, a) ||
         !prepare_triangles(__func__, b))
         return;
     TRIANG2D *mesh = a->geom;
     const int last = a->number_of_points - 1;
     auto partner = [&](int i) { return b->vertex[dir >= 0 ? i : last - i]; };
+    const Followers followers(mesh, {a, b});
+    Replacements replacements;
+    for (int i = 0; i <= last; i++) replacements.emplace(partner(i), a->vertex[i]);
     // `places` are the numbers in the messages for the two points.
     auto link = [&](int triangle, int from, int to, int other, std::pair<int, int> places) {
         for (auto [point, place] : {std::pair(from, places.first), std::pair(to, places.second)})
@@ -243,10 +265,10 @@ void bnd_id(BND_CURVE *a, BND_CURVE *b, int dir)
         link(at_a, a->vertex[i], a->vertex[i + 1], at_b,
              dir >= 0 ? std::pair(5, 6) : std::pair(12, 14));
     }
-    Replacements replacements;
-    for (int i = 0; i <= last; i++) replacements.emplace(partner(i), a->vertex[i]);
     a->flags = b->flags &= ~BND_ACTIVE;
-    replace_points(mesh, replacements);
+    replace_points(mesh, followers, replacements);
+} catch (...) {
+    without_memory(__func__);
 }
 
 // ---- index lists

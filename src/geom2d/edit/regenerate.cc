@@ -286,32 +286,44 @@ try {
     return without_memory(__func__);
 }
 
-int g_geom2d_find_bnd_edge(const GEOM2D *geom, int a, int b)
+static bool have_edge(const std::vector<BND_CURVE *> &curves, int a, int b)
 {
-    for (const BND_CURVE *curve : curves_of(geom)) {
+    for (const BND_CURVE *curve : curves) {
         const int n = curve->vertex ? curve->number_of_points : 0;
         for (int j = 0; j < n; j++)
             if (std::minmax(curve->vertex[j], curve->vertex[(j + 1) % n]) == std::minmax(a, b))
-                return 1;
+                return true;
     }
-    return 0;
+    return false;
+}
+
+int g_geom2d_find_bnd_edge(const GEOM2D *geom, int a, int b)
+try {
+    return have_edge(curves_of(geom), a, b);
+} catch (...) {
+    return without_memory(__func__);
 }
 
 int g_triang2d_check_degeneracy(TRIANG2D *mesh, int mode)
-{
+try {
     if (!mesh || !is_linked(mesh)) return 1;
     const GEOM2D *geom = as_geom2d(mesh);
     const bool has_curves = geom && curve_count(geom);
+    std::vector<BND_CURVE *> curves;
+    if (has_curves) curves = curves_of(geom);
     int defects = 0;
     for (int e = 0; e < mesh->number_of_elements; e++)
         for (int k = 0; k < 3; k++) {
             const int *corner = mesh->vertex[e], other = mesh->neighbour[e][k];
             defects += other == e;
             defects += mode != 2 && other >= 0 && other == mesh->neighbour[e][next(k)];
-            defects += other < 0 && has_curves &&
-                       !g_geom2d_find_bnd_edge(geom, corner[next(k)], corner[previous(k)]);
+            defects +=
+                other < 0 && has_curves && !have_edge(curves, corner[next(k)], corner[previous(k)]);
         }
     return defects;
+} catch (...) {
+    without_memory(__func__);
+    return 1; // it is not known to be sound
 }
 
 void g_triang2d_draw_triangle(const TRIANG2D *mesh, int triangle, const VEC3 color,

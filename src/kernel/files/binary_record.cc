@@ -2,8 +2,8 @@
 // reader finds the one that it looks for.
 #include "kernel/files/binary_record.hh"
 
+#include <cstdio>
 #include <cstring>
-#include <string>
 
 #include "kernel/objects/class.hh"
 #include "kernel/system/stack.hh"
@@ -30,8 +30,9 @@ void g_make_header(const void *object, const char *record_name, TEXTDEVICE *devi
     if (!device->tell(position)) *position = -1;
     device->write_long(-1); // the end, until g_make_bottom knows it
     // A longer name could not be read back.
-    std::string name = static_cast<const INSTANCE *>(object)->name;
-    device->write_string(name.substr(0, TEXTDEVICE_STRING_SIZE - 1).c_str());
+    char name[TEXTDEVICE_STRING_SIZE];
+    snprintf(name, sizeof name, "%s", static_cast<const INSTANCE *>(object)->name);
+    device->write_string(name);
 }
 
 // The end of a record has 4 bytes, and stays unknown when it lies behind 2 GB. The first record to

@@ -434,9 +434,11 @@ void g_query_pack_filter(char *name, int size)
 }
 
 void g_delete_pack_filter(const char *name)
-{
+try {
     int index = name ? find_filter(name) : -1;
     if (index < 0) return;
     filters.erase(filters.begin() + index);
     current_packer = -1;
+} catch (...) {
+    without_memory(__func__);
 }

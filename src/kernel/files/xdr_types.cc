@@ -4,8 +4,10 @@
 #include <cstdint>
 #include <cstring>
 #include <limits>
+#include <memory>
 
 #include "kernel/files/object_file.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/system/error.hh"
 
 using namespace zl;
@@ -196,7 +198,7 @@ int zl::xdr::code_elements(XDR *xdrs, const XDR_TYPE *type, void *elements, size
 }
 
 int g_xdr_add_type(const char *name, int size, XDR_FILTER filter)
-{
+try {
     if (!name || size <= 0 || !filter) return error("g_xdr_add_type: NULL argument");
     if (const XDR_TYPE *type = find_type(name)) {
         if (type->size != size || type->filter != filter)
@@ -204,10 +206,13 @@ int g_xdr_add_type(const char *name, int size, XDR_FILTER filter)
         fprintf(stderr, "g_xdr_add_type: type already added\n");
         return 1;
     }
-    char *copy = strdup(name);
-    if (!copy) return error("g_xdr_add_type: no memory for type name");
-    added = new XDR_TYPE{added, copy, size, filter, nullptr};
+    auto type = std::make_unique<XDR_TYPE>(XDR_TYPE{added, nullptr, size, filter, nullptr});
+    type->name = strdup(name);
+    if (!type->name) return error("g_xdr_add_type: no memory for type name");
+    added = type.release();
     return 1;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 #define VECTOR_FILTER(function, Number, count)                                                     \

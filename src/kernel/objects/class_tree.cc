@@ -35,7 +35,7 @@ void leave_superclass(CLASS *isa)
 // Answers whether the class had no method of that name yet.
 bool enter_method(CLASS *isa, METHOD *method)
 {
-    if (isa->method_table) g_get_string_mhcode(method->name); // may take memory, which comes first
+    if (isa->method_table) code_of(method->name); // may take memory, which comes first
     // The classes below may remember the method that this one now replaces.
     METHOD *replaced = isa->superclass ? g_find_method(isa->superclass, method->name) : nullptr;
     if (m_insert(&isa->methods, method)) return false;
@@ -64,13 +64,12 @@ bool read_method_flags(const char *words, const char *whole_name, int &flags)
         while (isspace(static_cast<unsigned char>(*words))) words++;
         char sign = words[0];
         if (sign != '+' && sign != '-') {
-            error(format("root_add_method: illegal space found in method name '%s'", whole_name)
-                      .c_str());
+            error(Report("root_add_method: illegal space found in method name '%s'", whole_name));
             return false;
         }
         int flag = words[1] == 'o' ? METHOD_OUTDATES : words[1] == 'u' ? METHOD_UPDATES : 0;
         if (!flag) {
-            error(format("root_add_method: unknown method flag '%c'", words[1]).c_str());
+            error(Report("root_add_method: unknown method flag '%c'", words[1]));
             return false;
         }
         flags = sign == '+' ? flags | flag : flags & ~flag;

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <unordered_map>
 
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/method_table.hh"
 
 namespace
@@ -44,16 +45,23 @@ const char *zl::skip_prefixes(const char *name)
     return name + strspn(name, "~=^");
 }
 
-int g_get_string_mhcode(const char *name)
+int zl::code_of(const char *name)
 {
-    return zl::has_code(name) ? zl::read_code(name) : registered_code(zl::skip_prefixes(name));
+    return has_code(name) ? read_code(name) : registered_code(skip_prefixes(name));
+}
+
+int g_get_string_mhcode(const char *name)
+try {
+    return zl::code_of(name);
+} catch (...) {
+    return zl::without_memory(__func__);
 }
 
 char *g_convert_method(const char *name)
-{
+try {
     if (!name) return nullptr;
     if (zl::has_code(name)) return g_strdup(name);
-    int code = g_get_string_mhcode(name);
+    int code = zl::code_of(name);
     size_t length = strlen(name) + 1;
     char *coded = static_cast<char *>(g_mem_alloc(zl::code_length + length));
     if (!coded) return nullptr;
@@ -61,6 +69,8 @@ char *g_convert_method(const char *name)
     for (int byte = 1; byte <= 3; byte++) coded[byte] = 0x80 | (code >> (21 - 7 * byte) & 0x7F);
     memcpy(coded + zl::code_length, name, length);
     return coded;
+} catch (...) {
+    return zl::without_memory(__func__);
 }
 
 const char *g_strip_method(const char *name)

@@ -124,7 +124,7 @@ bool remove(METHOD *&root, METHOD *method)
 void give_codes(const METHOD *tree)
 {
     if (!tree) return;
-    g_get_string_mhcode(tree->name);
+    zl::code_of(tree->name);
     give_codes(tree->left);
     give_codes(tree->right);
 }
@@ -186,7 +186,7 @@ void g_create_mhtable(CLASS *isa)
 
 void g_method_insert_htable(METHOD *method, METHOD **table, int size)
 {
-    method->code = g_get_string_mhcode(method->name);
+    method->code = zl::code_of(method->name);
     METHOD *&bucket = table[method->code & (size - 1)];
     method->next_in_bucket = bucket;
     bucket = method;

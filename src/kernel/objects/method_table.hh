@@ -32,6 +32,9 @@ inline int read_code(const char *name)
     return (name[1] & 0x7F) << 14 | (name[2] & 0x7F) << 7 | (name[3] & 0x7F);
 }
 
+// The code of a name with or without one. It may take memory, and throws.
+int code_of(const char *name);
+
 // The name behind "@Class:", "^", "=" and "~".
 const char *skip_prefixes(const char *name);
 

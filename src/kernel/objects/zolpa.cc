@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "kernel/objects/class.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/free_hook.hh"
 #include "kernel/objects/method_table.hh"
 #include "kernel/objects/startup.hh"
@@ -285,7 +286,7 @@ ZL_CODE forward(const Message &message)
                 class_text(message.start).c_str());
         return fail();
     }
-    static const int universal_code = g_get_string_mhcode("universal");
+    static const int universal_code = zl::code_of("universal");
     METHOD *method = zl::find_by_code(message.start, universal_code, "universal");
     if (!method) {
         fprintf(stderr, "ZOLPA: No method \"%s\" on %s", message.name,
@@ -367,7 +368,7 @@ ZL_CODE search(const void *object, const char *name, int form, unsigned signatur
     }
 
     bool literal = form == '"' && g_const_meth_hashing;
-    if (literal || zl::has_code(name)) message.code = g_get_string_mhcode(name);
+    if (literal || zl::has_code(name)) message.code = zl::code_of(name);
     if (zl::has_code(name)) message.name += zl::code_length;
 
     if (message.name[0] == '@' || is_modifier(message.name[0])) {
@@ -433,7 +434,7 @@ ZL_CODE zolpa(const void *receiver, const char *name, int form)
 }
 
 METHOD *_find_method(CLASS *isa, CLASS *start, const char *name)
-{
+try {
     if (!name || !start) return nullptr;
     Message message = {reinterpret_cast<INSTANCE *>(isa), start, name, 0, name};
     if (zl::has_code(name)) {
@@ -446,6 +447,8 @@ METHOD *_find_method(CLASS *isa, CLASS *start, const char *name)
     if (message.name[0] == '@' || modifier == '~')
         if (read_prefixes(message) != Prefix::good) return nullptr;
     return look_up(message);
+} catch (...) {
+    return zl::without_memory(__func__);
 }
 
 // ---- the frame of a method
@@ -530,20 +533,22 @@ const char *g_active_method_info(int depth)
     for (int level = depth; frame && level > 0; level--) frame = frame->next;
     if (!frame || !frame->method) return "";
 
-    auto shown = [](const char *part) {
-        std::string line(part ? std::string_view(part).substr(0, 39) : "");
-        for (char &c : line)
-            if (c == '\n') c = '.';
-        return line;
+    // Also shown when there is no memory: it takes none.
+    struct Shown {
+        char line[40] = {};
+        explicit Shown(const char *part)
+        {
+            if (part) strncpy(line, part, sizeof line - 1);
+            std::replace(line, std::end(line), '\n', '.');
+        }
     };
     const METHOD *method = frame->method;
     const INSTANCE *receiver = frame->receiver;
     const CLASS *isa = receiver ? receiver->isa : nullptr;
-    snprintf(text, sizeof text,
-             "\tActive Method : \"%s\" (%s)\t[%d]\n\t       Object : \"%s\" (%s)\n",
-             shown(method->name).c_str(), shown(method->isa ? method->isa->name : "").c_str(),
-             depth, shown(receiver ? receiver->name : "-- invalid --").c_str(),
-             shown(isa ? isa->name : "").c_str());
+    snprintf(
+        text, sizeof text, "\tActive Method : \"%s\" (%s)\t[%d]\n\t       Object : \"%s\" (%s)\n",
+        Shown(method->name).line, Shown(method->isa ? method->isa->name : "").line, depth,
+        Shown(receiver ? receiver->name : "-- invalid --").line, Shown(isa ? isa->name : "").line);
     return text;
 }
 

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "kernel/containers/list.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/resources/rcdev.hh"
 #include "kernel/system/error.hh"
 #include "kernel/system/text.hh"
@@ -19,9 +20,9 @@ RESOURCEDEV *standard_device()
 
 int refuse(const char *reason, const RC_ENTRY *entry, int *error)
 {
+    *error = 1;
     if (RESOURCEDEV *device = standard_device())
         send(device, "print-error", format("%s %s", reason, entry->identifier).c_str(), nullptr);
-    *error = 1;
     return 0;
 }
 
@@ -89,20 +90,24 @@ void g_remove_resourcelist(G_LIST *list)
 }
 
 int g_resourcelist_find(G_LIST *list, const RC_ITEM *item, int *error)
-{
+try {
     if (*error || !list || !item || !item->identifier || !item->value) return 0;
     for (const RC_ENTRY *entry : entries<RC_ENTRY>(list)) {
         if (offer(entry, item, error)) return 1;
         if (*error) break;
     }
     return 0;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 void g_resourcelist_print(G_LIST *list)
-{
+try {
     for (const RC_ENTRY *entry : entries<RC_ENTRY>(list))
         printf("\t%s of type %s%s value %s\n", entry->identifier, g_decl_fmt_to_str(entry->type),
                entry->count > 1 ? "[]" : "", value_text(entry).c_str());
+} catch (...) {
+    without_memory(__func__);
 }
 
 const char *g_decl_fmt_to_str(int type)
@@ -121,12 +126,14 @@ void g_resourcedev_parse(const void *object, const char *section)
 }
 
 void g_resourcedev_not_found(const void *, const RC_ITEM *item)
-{
+try {
     if (RESOURCEDEV *device = standard_device())
         send(device, "print-error", format("Can't resolve identifier %s", item->identifier).c_str(),
              nullptr);
     else
         error("g_resourcedev_not_found: can't even find stddev");
+} catch (...) {
+    without_memory(__func__);
 }
 
 G_LIST *zl::inherited_settings()

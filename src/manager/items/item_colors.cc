@@ -113,16 +113,20 @@ try {
 }
 
 void *g_item_free_color(VEC3 *key)
-{
+try {
     Position cell = key ? cell_of(key) : cells().end();
     if (cell == cells().end()) return nullptr;
     release(*cell);
     return &*cell;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 void g_item_free_all_colors(void)
-{
+try {
     for (Cell &cell : cells()) release(cell);
+} catch (...) {
+    without_memory(__func__);
 }
 
 void zl::forget_colors_of(const ITEM *item)

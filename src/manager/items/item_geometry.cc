@@ -4,6 +4,7 @@
 #include <cstring>
 #include <vector>
 
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/upcast.hh"
 #include "manager/items/members.hh"
 #include "zolpa/manager/manager.h"
@@ -121,7 +122,7 @@ void g_hide_layer(ITEM *item)
 
 // Whether some text fits both patterns. A '*' stands for any text.
 int g_strcmpr(const char *a, const char *b)
-{
+try {
     if (!a || !b) return a == b;
     size_t length_a = strlen(a), length_b = strlen(b);
     // fits[j]: whether what follows in a fits what follows b[j]; from the end of a to its start.
@@ -139,4 +140,6 @@ int g_strcmpr(const char *a, const char *b)
         }
     }
     return fits[0];
+} catch (...) {
+    return without_memory(__func__);
 }

@@ -56,7 +56,7 @@ std::string cut_to_width(CONTROLDEVICE *device, std::string line, double width, 
 
 void g_print_label(CONTROLDEVICE *device, double d, const char *text, int horizontal, int vertical,
                    double left, double bottom, double right, double top)
-{
+try {
     if (!text || !(left < right && top < bottom)) return;
     const double margin = 2 * d, height = bottom - top;
     const Rows rows = fit_rows(device, text, height, d);
@@ -83,6 +83,8 @@ void g_print_label(CONTROLDEVICE *device, double d, const char *text, int horizo
         if (vertical == 0 || y + below_line > bottom) y -= below_line;
         device->draw_string(x, y, line.c_str());
     }
+} catch (...) {
+    zl::without_memory(__func__);
 }
 
 // ---- long texts

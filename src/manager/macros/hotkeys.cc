@@ -9,6 +9,7 @@
 
 #include "kernel/containers/list.hh"
 #include "kernel/objects/class.hh"
+#include "kernel/objects/exported.hh"
 #include "manager/main_loop/graphic_redraw.hh"
 
 using namespace zl;
@@ -185,7 +186,7 @@ extern "C" void *manager_add_hot_valid_path(const char *pattern)
 ZL_METHOD(Manager, "add-hot-valid-path", manager_add_hot_valid_path, 0);
 
 void *manager_print_hotkeys_send(void)
-{
+try {
     static const char *const names[] = {
         "SendMethod",  "MouseClick",  "PlayEvents", "PlayEventFile", "EnterChars",
         "EnterCtlKey", "SetKeyState", "ItemMethod", "SetMouseState", "CommandDelay",
@@ -208,6 +209,8 @@ void *manager_print_hotkeys_send(void)
         printf("\n");
     }
     return self.done();
+} catch (...) {
+    return without_memory(__func__);
 }
 
 // ---- running them

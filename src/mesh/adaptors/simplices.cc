@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "kernel/objects/class.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/refer.hh"
 #include "kernel/objects/sending.hh"
 #include "kernel/system/text.hh"
@@ -44,7 +45,7 @@ template <int d> struct Simplices {
     // The texts begin with the kind of element.
     static std::nullptr_t fail(const char *text)
     {
-        error(format("%s_%s", d == 2 ? "tria" : "tetra", text).c_str());
+        error(Report("%s_%s", d == 2 ? "tria" : "tetra", text));
         return nullptr;
     }
 
@@ -208,7 +209,7 @@ template <int d> struct Simplices {
 
     static void evaluate(Element *element, int vertex, double *coord, double *values, void *data)
     {
-        if (!element) return void(error(format("fe%dd_f: no element", d).c_str()));
+        if (!element) return void(error(Report("fe%dd_f: no element", d)));
         Fe *fe = triangulation(element);
         if (!fe || !fe->f) return;
         const int dimension = int(reinterpret_cast<intptr_t>(data));
@@ -222,8 +223,8 @@ template <int d> struct Simplices {
     static void tell_degree(Element *element, F_EL_INFO *info, void *)
     {
         if (!element || !info)
-            return void(error(
-                format("fe%dd_f_el_info: no %s", d, element ? "f_el_info" : "element").c_str()));
+            return void(
+                error(Report("fe%dd_f_el_info: no %s", d, element ? "f_el_info" : "element")));
         info->polynomial_degree = triangulation(element)->polynomial_order;
     }
 
@@ -377,10 +378,10 @@ void *convert_with_functions(const FUNCTINFO *entries, bool hierarchical)
     Self<TRIANG2D> self(on_instance);
     const char *method =
         hierarchical ? "convert-to-hmesh2d-with-fdata" : "convert-to-mesh2d-with-fdata";
-    if (!self) return self.fail(format("%s: can't manage classes", method).c_str());
+    if (!self) return self.fail(Report("%s: can't manage classes", method));
     auto fail = [&](const char *target) {
         const char *source = g_has_superclass(self, Fe2d) ? "fe2d" : "triang2d";
-        return self.fail(format("%s: can't convert %s to %s", method, source, target).c_str());
+        return self.fail(Report("%s: can't convert %s to %s", method, source, target));
     };
     GENMESH2D *mesh = send(self, "convert-to-mesh2d");
     if (!mesh) return fail("mesh2d");
@@ -415,8 +416,10 @@ void std_f_el_info(HELEMENT2D *element, F_EL_INFO *info, void *data)
 }
 
 void *hmesh2d_add_functinfo(const FUNCTINFO *entry)
-{
+try {
     return add_functinfo(entry, "hmesh2d_add_functinfo: can't manage classes");
+} catch (...) {
+    return without_memory(__func__);
 }
 
 /// Adds a function to a mesh that was made of a 2d triangulation. The entry is copied.

@@ -1,5 +1,6 @@
 // Picking a point of a call-back mesh: in its plane in 2d, on the clip plane in 3d.
 #include "zolpa/devices/picking.h"
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/held.hh"
 #include "mesh/core/genmesh.hh"
 #include "triang/picking/point_choice.hh"
@@ -105,7 +106,7 @@ extern "C" void *genmesh_get_picked_point(void *chain, double *coord, VEC3 point
 ZL_METHOD(GenMesh, "get-picked-point", genmesh_get_picked_point, METHOD_UPDATES);
 
 void *genmesh_test_pick_send()
-{
+try {
     ZL_RECEIVER(GENMESH);
     Held held(self);
     void *element = nullptr;
@@ -115,4 +116,6 @@ void *genmesh_test_pick_send()
     send(self, "get-picked-point", &element, &coord[0], &point[0], &key);
     if (element) send(self, "remove-element-tree", element);
     return self.done();
+} catch (...) {
+    return without_memory(__func__);
 }

@@ -2,6 +2,7 @@
 #include <cstdio>
 
 #include "kernel/objects/class.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/system/text.hh"
 #include "mesh/core/walk.hh"
 #include "zolpa/manager/manager.h"
@@ -76,7 +77,7 @@ struct AncestorWalk {
 int g_traverse_mesh2d(GENMESH2D *mesh, void *data, int order, int max_depth,
                       MESH2D_PROJECTION projection, MESH2D_TEST test_if_proceed,
                       MESH2D_ACTION action, void **level_data, void *action_data, int fill_flags)
-{
+try {
     const char *failure = order == MESH_CHILDREN_FIRST ? "genmesh2d-traverse: projection failed!"
                                                        : "genmesh2d-traverse: projection failed!\n";
     const Callbacks<HELEMENT2D> callbacks = {data,       projection,  test_if_proceed, action,
@@ -88,12 +89,14 @@ int g_traverse_mesh2d(GENMESH2D *mesh, void *data, int order, int max_depth,
     else if (order == MESH_ELEMENT_FIRST)
         walk<MESH_ELEMENT_FIRST>(mesh, max_depth, fill_flags, callbacks);
     return 1;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 int g_traverse_mesh3d(GENMESH3D *mesh, void *data, int order, int max_depth,
                       MESH3D_PROJECTION projection, MESH3D_TEST test_if_proceed,
                       MESH3D_ACTION action, void **level_data, void *action_data, int fill_flags)
-{
+try {
     const char *failure = "hmesh3d-traverse: projection failed!";
     const Callbacks<HELEMENT3D> callbacks = {data,       projection,  test_if_proceed, action,
                                              level_data, action_data, failure};
@@ -104,6 +107,8 @@ int g_traverse_mesh3d(GENMESH3D *mesh, void *data, int order, int max_depth,
         for_each_macro(mesh, fill_flags, [&](HELEMENT3D *macro) { walk.visit(macro, 0); });
     }
     return 0;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 /// Shows the number of elements at the level of interest in a box.

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <utility>
 
+#include "kernel/objects/exported.hh"
 #include "kernel/system/error.hh"
 #include "kernel/system/text.hh"
 #include "mesh/derived/dat.hh"
@@ -121,7 +122,7 @@ template <Text name, int arity, Range (*range)(Ranges)>
 void bound_routine(double bounds[][2], int nargs, double *min, double *max)
 {
     if (nargs != arity)
-        return dat_show_error(wrong_argument_count, format("%s (bounds)", name.text).c_str());
+        return dat_show_error(wrong_argument_count, Report("%s (bounds)", name.text));
     Range x[arity];
     for (int i = 0; i < arity; i++) x[i] = {bounds[i][0], bounds[i][1]};
     Range result = range(x);
@@ -181,10 +182,12 @@ constexpr DAT_EL_COMM std_el_comm[] = {
     {}};
 
 DAT_EL_COMM *dat_setup_elementary_comm()
-{
+try {
     auto *table = new DAT_EL_COMM[std::size(std_el_comm)];
     std::ranges::copy(std_el_comm, table);
     return table;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 void dat_free_elementary_comm(DAT_EL_COMM *table)
@@ -268,16 +271,16 @@ void bound(void *element, double *min, double *max, const DAT_COMM_FCT_TREE &tre
 // NULL after a report.
 DAT_COMM_FCT_TREE *term(void *tree, const char *caller)
 {
-    if (!tree) error(format("%s: no function data", caller).c_str());
+    if (!tree) error(Report("%s: no function data", caller));
     return static_cast<DAT_COMM_FCT_TREE *>(tree);
 }
 
 void tell_degree(const void *element, F_EL_INFO *info, int dimension)
 {
     if (!element)
-        error(format("f_hdata%dd_f_el_info: no element", dimension).c_str());
+        error(Report("f_hdata%dd_f_el_info: no element", dimension));
     else if (!info)
-        error(format("f_hdata%dd_f_el_info: no f_el_info%dd", dimension, dimension).c_str());
+        error(Report("f_hdata%dd_f_el_info: no f_el_info%dd", dimension, dimension));
     else
         info->polynomial_degree = 0;
 }

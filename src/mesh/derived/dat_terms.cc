@@ -191,7 +191,7 @@ DAT_USR_FUNC *dat_get_usr_func(const char *name, DAT_USR_FUNC *array)
 }
 
 void dat_add_usr_func(const char *name, const char *command, DAT *dat)
-{
+try {
     if (g_strempty(name) || !command || !dat)
         return dat_show_error(no_argument, "define user function");
     if (strlen(name) > DAT_NAME_LENGTH) return dat_show_error(user_name_too_long, name);
@@ -206,18 +206,19 @@ void dat_add_usr_func(const char *name, const char *command, DAT *dat)
     }
     copy_text(function->name, name);
     copy_text(function->command, command);
-    dat_show_info(format(note, name, command).c_str());
+    dat_show_info(Report(note, name, command));
+} catch (...) {
+    without_memory(__func__);
 }
 
 void dat_del_usr_func(const char *name, DAT *dat)
 {
     if (!name || !dat) return dat_show_error(no_argument, "undefine user function");
     const auto known = rows(dat->usr_func);
-    if (known.empty())
-        return dat_show_error(no_user_functions, format("undefine %s", name).c_str());
+    if (known.empty()) return dat_show_error(no_user_functions, Report("undefine %s", name));
     DAT_USR_FUNC *function = dat_get_usr_func(name, dat->usr_func);
     if (!function) return dat_show_error(unknown_user_function, name);
-    dat_show_info(format("%s undefined", name).c_str());
+    dat_show_info(Report("%s undefined", name));
     *function = known.back();
     known.back() = {};
 }
@@ -255,7 +256,7 @@ size_t find_alone(const std::string &text, std::string_view name)
 } // namespace
 
 int dat_sub_usr_func_in_command(char *command, DAT *dat)
-{
+try {
     if (!command || !dat) return 0;
     std::string text = command;
     int replacements = 0;
@@ -264,8 +265,10 @@ int dat_sub_usr_func_in_command(char *command, DAT *dat)
             text.replace(at, strlen(function.name), function.command);
             // A term that contains its own name would never end.
             if (text.size() >= DAT_TEXT_SIZE || ++replacements > DAT_TEXT_SIZE)
-                return dat_show_error(no_memory, format("substitute %s", function.name).c_str()), 0;
+                return dat_show_error(no_memory, Report("substitute %s", function.name)), 0;
         }
     strcpy(command, text.c_str());
     return replacements > 0;
+} catch (...) {
+    return without_memory(__func__);
 }

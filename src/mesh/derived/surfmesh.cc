@@ -37,13 +37,23 @@ namespace
 SURFMESH_BLOCK *block; // of the current surface, from which records are carved
 size_t used;           // of its bytes
 
+// Makes sure that records of this size fit in: a patch must not be left half made.
+void make_room(size_t size)
+{
+    constexpr long unused = sizeof(SURFMESH_VERTEX); // at the end of a block, at most
+    constexpr long usable = sizeof block->data - unused;
+    SURFMESH_BLOCK *last = block;
+    for (long room = usable - long(used); room < long(size); room += usable, last = last->next)
+        if (!last->next) {
+            printf("allocate new surfmesh memory block\n");
+            last->next = new SURFMESH_BLOCK;
+        }
+}
+
 template <class Record> Record *carve()
 {
     if (used + sizeof(Record) > sizeof block->data) {
-        if (!block->next) {
-            printf("allocate new surfmesh memory block\n");
-            block->next = new SURFMESH_BLOCK;
-        }
+        make_room(sizeof(Record));
         block = block->next;
         used = 0;
     }
@@ -130,6 +140,7 @@ SURFMESH_CORNER *surfmesh::new_corner(SURFMESH_VERTEX *vertex)
 // Answers its first corner. vertex(i) finds or makes the vertex of each.
 template <class Vertex> static SURFMESH_CORNER *new_patch(SURFMESH *surface, int n, Vertex vertex)
 {
+    make_room(sizeof(SURFMESH_PATCH) + n * (sizeof(SURFMESH_CORNER) + sizeof(SURFMESH_VERTEX)));
     auto *patch = carve<SURFMESH_PATCH>();
     patch->next = std::exchange(surface->patches, patch);
     SURFMESH_CORNER *last = nullptr;
@@ -160,13 +171,15 @@ try {
 }
 
 SURFMESH_CORNER *g_SurfMeshInsertPatch(VEC3 *points, int n, const VEC3 normal)
-{
+try {
     if (!current || n < 1) return nullptr;
     return new_patch(current, n, [&](int i) {
         SURFMESH_VERTEX *vertex = table.at(points[i]);
         (Vec3(vertex->normal) + normal).copy_to(vertex->normal);
         return vertex;
     });
+} catch (...) {
+    return without_memory(__func__);
 }
 
 void *g_MollifyCurrSurfMesh()

@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "kernel/objects/class.hh"
+#include "kernel/objects/exported.hh"
 #include "mesh/derived/surfmesh.hh"
 
 using namespace zl;
@@ -136,12 +137,14 @@ void compute_normal(Vertex *vertex)
 } // namespace
 
 int g_PostProcessCurrSurfMesh()
-{
+try {
     bool closed = false;
     for (Vertex *vertex = current ? current->vertices : nullptr; vertex; vertex = vertex->next)
         for (Corner *corner = vertex->corners; corner; corner = corner->next_at_vertex)
             closed |= close_crack_at(corner);
     return closed;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 /// Moves every vertex to the mean of its neighbours, once, and gives it a new normal of length 1.

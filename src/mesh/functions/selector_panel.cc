@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "kernel/memory/new_record.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/free_hook.hh"
 #include "kernel/system/text.hh"
 #include "mesh/functions/panel.hh"
@@ -242,9 +243,11 @@ void zl::withdraw_modifier_item(ITEM *item)
 }
 
 void g_genmesh_reread_functions(GENMESH *mesh)
-{
+try {
     show_functions(mesh);
     bind_threshold_rulers(mesh);
+} catch (...) {
+    without_memory(__func__);
 }
 
 /// Makes the slot at a position, from 0, the current one.

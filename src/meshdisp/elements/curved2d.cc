@@ -1,4 +1,5 @@
 // The elements of a flat 2d mesh with their curved edges and faces.
+#include "kernel/objects/exported.hh"
 #include "meshdisp/frame/curved_element.hh"
 #include "meshdisp/frame/frame.hh"
 #include "zolpa/meshdisp.h"
@@ -33,7 +34,7 @@ void draw_face(GRAPHICDEVICE *dev, const CurvedElement &shape)
 } // namespace
 
 void *mesh2d_display()
-{
+try {
     FrameOf<MESH2D> frame(mesh2d_display, "display : can't manage classes");
     if (!frame) return frame.done();
     bool is_empty = true, has_many_coords = false, has_few_vertices = false;
@@ -52,4 +53,6 @@ void *mesh2d_display()
     if (has_many_coords) error("dimension_of_coord > 3");
     if (has_few_vertices) error("element with less than 3 vertices");
     return is_empty ? frame.fail("no first element") : frame.done();
+} catch (...) {
+    return without_memory(__func__);
 }

@@ -1,4 +1,5 @@
 // The elements of a 2d call-back mesh: as they are, shrunken, and in the colours of a vector.
+#include "kernel/objects/exported.hh"
 #include "meshdisp/frame/curved_element.hh"
 #include "meshdisp/frame/mesh_frame.hh"
 #include "zolpa/meshdisp.h"
@@ -50,7 +51,7 @@ extern "C" void *genmesh2d_shrink_disp()
 ZL_METHOD(GenMesh2d, "shrink-disp", genmesh2d_shrink_disp, METHOD_UPDATES);
 
 void *mesh2d_shrink_disp()
-{
+try {
     static double shrink_size = 0.95;
     static ControlPanel panel("mesh2d-shrink", {slider("shrink-factor", shrink_size)});
     FrameOf<MESH2D> frame(mesh2d_shrink_disp, {"mesh2d-shrink: No mesh!", "mesh"});
@@ -62,6 +63,8 @@ void *mesh2d_shrink_disp()
                      shrink(corners_of(element, points.point), shrink_size, points.point));
     });
     return frame.done();
+} catch (...) {
+    return without_memory(__func__);
 }
 
 /// Colours every vertex with the first three components of a vector function, as red, green and

@@ -2,6 +2,7 @@
 // as their curvature and the function's degree ask.
 #include <optional>
 
+#include "kernel/objects/exported.hh"
 #include "mesh/functions/evaluator.hh"
 #include "meshdisp/frame/curved_element.hh"
 #include "meshdisp/frame/value_painter.hh"
@@ -125,19 +126,23 @@ void *display_isolines(void *(*display)(), ControlPanel &panel, int select)
 } // namespace
 
 void *mesh2d_isoline_disp()
-{
+try {
     static ControlPanel panel("mesh2d-isoline", controls());
     return display_isolines(mesh2d_isoline_disp, panel, 0);
+} catch (...) {
+    return without_memory(__func__);
 }
 
 void *mesh2d_isoline_select_disp()
-{
+try {
     static ControlPanel panel("mesh2d-isoline-select", controls());
     return display_isolines(mesh2d_isoline_select_disp, panel, 1);
+} catch (...) {
+    return without_memory(__func__);
 }
 
 void *mesh2d_isoline(int select, double height, COLORBAR *bar)
-{
+try {
     FrameOf<MESH2D> frame(mesh2d_isoline_disp, "isoline : can't manage classes");
     if (!frame) return frame.done();
     const GENMESH_FDATA *function = slot_function(frame.mesh, "scalar", "default");
@@ -148,6 +153,8 @@ void *mesh2d_isoline(int select, double height, COLORBAR *bar)
     Isolines isolines(frame, function, select, height);
     for_each_element(frame.mesh, FILL_ALL, [&](HELEMENT2D *element) { isolines.draw(element); });
     return frame.done();
+} catch (...) {
+    return without_memory(__func__);
 }
 
 /// Prints the range of the function of the slot "default".

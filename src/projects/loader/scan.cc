@@ -108,7 +108,7 @@ void read_info(Info &info, const SharedObject &code)
 } // namespace
 
 DSO_INFO *g_evaluate_lib(const char *path, int quiet)
-{
+try {
     if (!path) return nullptr;
     const DSO_ENTRY *module = find_lib(path);
     for (const auto &known : infos())
@@ -117,13 +117,16 @@ DSO_INFO *g_evaluate_lib(const char *path, int quiet)
             return known.get();
         }
     SharedObject code = module ? module->code : SharedObject::open(path, quiet);
-    Info &info = *infos().emplace_back(std::make_shared<Info>(path));
+    const auto info = std::make_shared<Info>(path);
     if (code.handle)
-        read_info(info, code);
+        read_info(*info, code);
     else if (!quiet)
         fprintf(stderr, "ZOLPA: Error scanning DSO: %s\n", path);
+    infos().push_back(info);
     if (code.handle && !module) code.close(path);
-    return &info;
+    return info.get();
+} catch (...) {
+    return without_memory(__func__);
 }
 
 std::string zl::find_lib_name_by_info_ident(const char *ident)

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <limits>
 
+#include "kernel/objects/exported.hh"
 #include "kernel/system/text.hh"
 #include "zolpa/scene/task_files.h"
 
@@ -12,11 +13,14 @@ using namespace zl;
 const char *err_in_inp = "error in inputfile";
 
 int g_open_input_file(FILE **file, const char *name, const char *directory, const char *extension)
-{
+try {
+    *file = nullptr;
     const std::string path = format("%s%s.%s", directory ? directory : "", name, extension);
     *file = fopen(path.c_str(), "r");
     if (!*file) printf("g_open_input_file: inputfile = %s\n", path.c_str());
     return *file != nullptr;
+} catch (...) {
+    return without_memory(__func__);
 }
 
 int readin(char *buffer, int size, FILE *file)

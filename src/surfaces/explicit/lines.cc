@@ -4,6 +4,7 @@
 
 #include "devices/common/device_state.hh"
 #include "geom2d/build/grids.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/objects/sending.hh"
 #include "manager/items/members.hh"
 #include "scene/tree/scene.hh"
@@ -215,7 +216,7 @@ void *instance_lines_disp()
 }
 
 void *scene_lines_disp()
-{
+try {
     ZL_RECEIVER(SCENE);
     printf("scene_lines_disp\n");
     if (!graphic_device()) return self.fail("scene_lines_disp: can't get grdev");
@@ -230,6 +231,8 @@ void *scene_lines_disp()
     }
     if (self->next_scene) send_stored(self->next_scene, method.c_str());
     return self.done();
+} catch (...) {
+    return without_memory(__func__);
 }
 
 namespace
@@ -255,7 +258,7 @@ const char *print(GRAPHICDEVICE *screen, INSTANCE *object, const char *method, c
 void *print_chosen_file(FILELIST *list, const char *method, const char *function)
 {
     ZL_RECEIVER(CLASS, on_both);
-    auto fail = [&](const char *why) { return self.fail(format("%s: %s", function, why).c_str()); };
+    auto fail = [&](const char *why) { return self.fail(Report("%s: %s", function, why)); };
     GRAPHICDEVICE *screen = graphic_device();
     if (!screen) return fail("can't get grdev");
     if (!send(Manager, "get-stdmgr")) return fail("can't get mgr");

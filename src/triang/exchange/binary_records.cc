@@ -78,7 +78,7 @@ template <class Triang> struct Record {
 
 template <class Triang> void *read_record(Self<Triang> &self, const char *kind)
 {
-    auto fail = [&](const char *message) { return self.fail(format(message, kind).c_str()); };
+    auto fail = [&](const char *message) { return self.fail(Report(message, kind)); };
     if (!self) return fail("read : can't read class %s");
     TEXTDEVICE *file = send(TextDevice, "get-stddev");
     const int version = file ? g_position(kind, file) : 0;
@@ -125,7 +125,7 @@ template <class Triang> void *write_record(Self<Triang> &self, const char *kind)
         if (array) written = written && file->write_bytes(counts[0] * long(sizeof(double)), array);
     if constexpr (is_mesh<Triang>) written = written && write_elements<Triang>(file, self);
     g_make_bottom(file, position);
-    return written ? self.done() : self.fail(format("write : can't write %s", kind).c_str());
+    return written ? self.done() : self.fail(Report("write : can't write %s", kind));
 }
 
 } // namespace

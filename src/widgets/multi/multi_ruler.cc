@@ -21,7 +21,7 @@ template <class Act> void *with_variable(int id, const char *known_as, Act act)
 {
     ZL_RECEIVER(MULTIRULER);
     MR_DESCR *variable = variable_of(self, id);
-    if (!variable) return self.fail(format("MultiRuler %s: variable not found.", known_as).c_str());
+    if (!variable) return self.fail(Report("MultiRuler %s: variable not found.", known_as));
     Held held(self);
     act(static_cast<MULTIRULER *>(self), variable);
     return self.done();
@@ -146,10 +146,13 @@ void g_mr_descr_set_pmr_flags(MULTIRULER *ruler, const MR_DESCR *variable)
 }
 
 void g_mr_set_labels(MULTIRULER *ruler, const char *name)
-{
-    const std::string title = name ? format("%s : %s", ruler->name, name) : ruler->name;
+try {
+    std::string title = name ? format("%s : %s", ruler->name, name) : ruler->name;
+    title.resize(std::min<size_t>(title.size(), 255));
     send(ruler->value_ruler, "set-label", name ? name : "");
-    send(ruler->pure, "set-label", title.substr(0, 255).c_str());
+    send(ruler->pure, "set-label", title.c_str());
+} catch (...) {
+    without_memory(__func__);
 }
 
 void g_mr_set_rulerconfig(MULTIRULER *ruler, const MR_DESCR *variable)
