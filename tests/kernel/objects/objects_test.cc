@@ -1,6 +1,7 @@
 // Objects: how they are made, copied, counted and freed, and who is told.
 #include <gtest/gtest.h>
 
+#include "kernel/memory/heap.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
 #include "printed.hh"
@@ -132,3 +133,16 @@ TEST(FreeHook, AWatcherMayEndAnother)
 }
 
 } // namespace
+
+// Destructors put pointers back, and must not throw.
+TEST(FreeHook, PointersAreWatchedAlsoWithoutMemory)
+{
+    INSTANCE *box = send(Root, "new-instance", "box"), *places[5] = {};
+    for (INSTANCE *&place : places) {
+        heap::failing_allocation = 1;
+        EXPECT_NO_THROW(watch(place, box));
+        heap::failing_allocation = 0;
+    }
+    send(box, "delete");
+    for (const INSTANCE *place : places) EXPECT_FALSE(place);
+}
