@@ -264,7 +264,10 @@ void *collected_surface()
     VEC3 triangles[][3] = {{{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {{1, 0, 0}, {1, 1, 0}, {0, 1, 0}}};
     g_InitSurfaceMesh();
     for (auto &triangle : triangles) g_SurfMeshInsertPatch(triangle, 3, Vec3(0, 0, 1));
-    return SurfMesh->first_instance;
+    INSTANCE *collected = SurfMesh->first_instance; // goes on collecting
+    INSTANCE *copy = send(collected, "hardcopy");
+    send(collected, "delete");
+    return copy;
 }
 
 GENDATA *data(CLASS *isa)

@@ -8,6 +8,10 @@
 //     } catch (...) {
 //         return zl::without_memory(__func__);
 //     }
+//
+// Methods that clients add to a class themselves end in the same way. Call-backs have no such end:
+// painters, projections and the functions of a mesh. What they throw ends the display or the walk
+// that calls them, and not each of its elements.
 #pragma once
 
 #include "kernel/objects/entry.hh"

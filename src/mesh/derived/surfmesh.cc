@@ -50,6 +50,19 @@ void make_room(size_t size)
         }
 }
 
+// What was collected goes on where it was, also when another surface could not be filled.
+class Collecting
+{
+public:
+    Collecting() = default;
+    ~Collecting() { std::tie(block, used) = before; }
+    Collecting(const Collecting &) = delete;
+    Collecting &operator=(const Collecting &) = delete;
+
+private:
+    const std::pair<SURFMESH_BLOCK *, size_t> before{block, used};
+};
+
 template <class Record> Record *carve()
 {
     if (used + sizeof(Record) > sizeof block->data) {
@@ -274,7 +287,7 @@ struct StoredSurface {
     void copy_to(SURFMESH *surface) const
     {
         if (surface == current) watch(current, nullptr); // it is no longer what was collected
-        const auto collecting = std::pair(block, used);
+        const Collecting goes_on;
         if (!surface->blocks) surface->blocks = new SURFMESH_BLOCK;
         block = surface->blocks;
         used = 0;
@@ -289,7 +302,6 @@ struct StoredSurface {
         }
         for (size_t p = patches.size(); p-- > 0;)
             new_patch(surface, int(patches[p].size()), [&](int i) { return made[patches[p][i]]; });
-        std::tie(block, used) = collecting;
     }
 };
 
