@@ -287,6 +287,14 @@ TEST_F(Probes, PlotAndTableOfACurve)
     EXPECT_AT(plot.lines[2].to, Vec3(0.9, -0.4, 0), 1e-12) << "the axis";
     EXPECT_EQ(plot.texts[0].text + plot.texts[1].text, "min = -1.000max = 3.000");
 
+    // Small units keep their digits.
+    square.add_scalar("g", [](const double *p) { return 1.25e-6 * p[0]; });
+    plot.texts.clear();
+    tell(scene, "curve-probe-send", {right});
+    EXPECT_SAYS(contents("curve.tab"),
+                "0.000000 0.000000\n0.250000 3.125e-07\n1.000000 1.25e-06\n");
+    EXPECT_EQ(plot.texts[0].text + plot.texts[1].text, "min = 0.000max = 1.25e-06");
+
     // A norm, a point outside, and no window.
     square.add_function("v", 2, [](auto, double, double *v) { v[0] = 3, v[1] = -4; });
     curve->x[1] = 7;

@@ -33,12 +33,14 @@ void present(const Curve &curve, const Numbers &values, const Form &form)
 
     const bool is_written = write_table(curve_table, [&](FILE *file) {
         for (const Vec3 &p : curve.points) {
-            fprintf(file, "#x = %f y = %f ", p[0], p[1]);
-            form.writes_z ? fprintf(file, "z= %f\n", p[2]) : fprintf(file, "\n");
+            fprintf(file, "#x = %s y = %s ", number_text(p[0]).c_str(), number_text(p[1]).c_str());
+            form.writes_z ? fprintf(file, "z= %s\n", number_text(p[2]).c_str())
+                          : fprintf(file, "\n");
         }
         fprintf(file, "#arc-length data\n");
         for (size_t i = 0; i < values.size(); i++)
-            fprintf(file, "%f %f\n", curve.arc_lengths[i], values[i]);
+            fprintf(file, "%s %s\n", number_text(curve.arc_lengths[i]).c_str(),
+                    number_text(values[i]).c_str());
     });
     if (!is_written) printf("%s", form.cannot_write);
 }

@@ -100,16 +100,17 @@ void *show_picked_point(Element **element, const double *point, char *text, LAYE
     const DecimalPoint decimal_point;
     if (double value = NAN; *element) {
         send(self, "evaluate-abs", point, &value, element);
-        panel.show({format("X = %lf", point[0]), format("Y = %lf", point[1]),
-                    has_z ? format("Z = %lf", point[2]) : "",
+        panel.show({"X = " + number_text(point[0]), "Y = " + number_text(point[1]),
+                    has_z ? "Z = " + number_text(point[2]) : "",
                     format("F : %s%s", function->name,
                            function->dimension_of_value > 1 ? " (absolute)" : ""),
-                    format("F = %lf", value)});
+                    "F = " + number_text(value)});
     } else {
         panel.show({"No point picked"});
     }
-    sprintf(text, "# Mesh:      %s\n# Function:  %s\n# Point:     ( %lf, %lf%s )\n", self->name,
-            function->name, point[0], point[1], has_z ? format(", %lf", point[2]).c_str() : "");
+    sprintf(text, "# Mesh:      %s\n# Function:  %s\n# Point:     ( %s, %s%s )\n", self->name,
+            function->name, number_text(point[0]).c_str(), number_text(point[1]).c_str(),
+            has_z ? (", " + number_text(point[2])).c_str() : "");
     return self.done();
 }
 

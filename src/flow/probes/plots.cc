@@ -9,6 +9,12 @@
 namespace zl::probes
 {
 
+std::string number_text(double value, int decimals)
+{
+    const bool is_small = value != 0 && std::abs(value) < std::pow(10, -decimals / 2.0);
+    return is_small ? format("%g", value) : format("%.*f", decimals, value);
+}
+
 // ---- tables
 
 bool write_table(const char *path, const std::function<void(FILE *)> &write)
@@ -141,8 +147,8 @@ void draw_polyline(GRAPHICDEVICE *device, std::span<const Vec3> points)
 
 void draw_extremes(GRAPHICDEVICE *device, const Extremes &extremes, double depth)
 {
-    device->text(Vec3(-0.8, -0.98, depth), format("min = %5.3f", extremes.min).c_str());
-    device->text(Vec3(0.2, -0.98, depth), format("max = %5.3f", extremes.max).c_str());
+    device->text(Vec3(-0.8, -0.98, depth), ("min = " + number_text(extremes.min, 3)).c_str());
+    device->text(Vec3(0.2, -0.98, depth), ("max = " + number_text(extremes.max, 3)).c_str());
 }
 
 void draw_axes(GRAPHICDEVICE *device, const Numbers &x, double zero_height,

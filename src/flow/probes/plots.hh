@@ -6,6 +6,7 @@
 #include <functional>
 #include <initializer_list>
 #include <span>
+#include <string>
 #include <vector>
 
 #include "flow/common/runs.hh"
@@ -15,6 +16,10 @@ namespace zl::probes
 {
 
 using Numbers = std::vector<double>;
+
+// With so many decimals, or by "%g" where zeros would fill half of them: data may be in small
+// units.
+std::string number_text(double value, int decimals = 6);
 
 constexpr Vec3 white(1, 1, 1), red(1, 0, 0);
 

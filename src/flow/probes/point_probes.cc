@@ -137,7 +137,7 @@ private:
 
     std::string number(double value) const
     {
-        return format(wording.has_fixed_point ? " %f" : " %g", value);
+        return wording.has_fixed_point ? " " + number_text(value) : format(" %g", value);
     }
 
     void set_line(int part, size_t line, const std::string &text) const

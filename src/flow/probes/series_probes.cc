@@ -41,8 +41,9 @@ struct Series {
 
     void write_point(FILE *file, const Vec3 &point, const char *end) const
     {
-        fprintf(file, "#x = %f y = %f", point[0], point[1]);
-        if (!is_planar) fprintf(file, " z = %f", point[2]);
+        fprintf(file, "#x = %s y = %s", number_text(point[0]).c_str(),
+                number_text(point[1]).c_str());
+        if (!is_planar) fprintf(file, " z = %s", number_text(point[2]).c_str());
         fputs(end, file);
     }
 
@@ -79,8 +80,9 @@ void write_sheet(const Series &series, const Curve &curve, const ValueSheet &she
         for (size_t i = 0; i < sheet.values.size(); i++) {
             fprintf(file, "#arclength time    data\n");
             for (size_t k = 0; k < sheet.times.size(); k++)
-                fprintf(file, "%f %f %f \n", sheet.arc_lengths[i], sheet.times[k],
-                        sheet.values[i][k]);
+                fprintf(file, "%s %s %s \n", number_text(sheet.arc_lengths[i]).c_str(),
+                        number_text(sheet.times[k]).c_str(),
+                        number_text(sheet.values[i][k]).c_str());
             fprintf(file, "\n");
         }
     });
@@ -167,7 +169,8 @@ void write_histories(const Series &series, const std::vector<History> &histories
             fprintf(file, "#picked point\n");
             series.write_point(file, history.point, " \n#time     data\n");
             for (size_t k = 0; k < series.times.size(); k++)
-                fprintf(file, "%f %f\n", series.times[k], history.values[k]);
+                fprintf(file, "%s %s\n", number_text(series.times[k]).c_str(),
+                        number_text(history.values[k]).c_str());
             fprintf(file, "\n");
         }
     });

@@ -1,5 +1,6 @@
 // The axes of a coordinate system: their geometry, and how they are drawn, as tubes or as a wire
 // frame.
+#include <cstring>
 #include <utility>
 
 #include "devices/common/device_state.hh"
@@ -177,6 +178,8 @@ public:
         if (axis.type[1] == CS_ARROW) text(along(axis.radius) + axis.tip[1], system.labels[i]);
         if (marks < 2) return;
         const char *pattern = prints_one(system.formats[i], 'f') ? system.formats[i] : "%f";
+        const double range = system.max[i] - system.min[i];
+        if (!strcmp(pattern, "%f") && std::abs(range) < 1e-3) pattern = "%g"; // small units
         const long step = std::max(system.skip[i], 0) + 1L;
         const Vec3 chosen = system.text_offset[i], offset = chosen == Vec3() ? in_front() : chosen;
         DecimalPoint decimal_point;

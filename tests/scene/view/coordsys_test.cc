@@ -58,6 +58,8 @@ TEST_F(Axes, ShowTheValuesOfTheirMarksAtAnyScale)
     strcpy(system->formats[0], "%s%n");
     system->first[0] = 5;
     EXPECT_EQ(texts(), "x 5000.000000 ");
+    for (int i = 0; i < 3; i++) system->min[i] = 0, system->max[i] = 2e-7;
+    EXPECT_EQ(texts(), "x 2e-07 ");
 }
 
 TEST_F(Axes, OfABoxAreItsEdgesAndAreStored)
