@@ -332,8 +332,8 @@ bool fit_to_curve(ADAPT2D *mesh, const BND_FUNCTION &curve, int from, int to, in
 
 } // namespace
 
-/// Moves an end of each boundary edge that has a boundary function onto the zeros of that function,
-/// unless both lie there.
+/// Moves the end of each boundary edge that is farther off the zeros of its boundary function onto
+/// them.
 extern "C" void *adapt2d_fit_bndfunctions_send()
 {
     Self<ADAPT2D> self(on_instance);
@@ -344,10 +344,9 @@ extern "C" void *adapt2d_fit_bndfunctions_send()
         for (int k = 0; k < 3; k++) {
             const BND_FUNCTION *curve = g_a2_bnd_function(self, self->neighbour[e][k]);
             if (!curve) continue;
-            auto is_off = [&](int point) { return value_at(self, *curve, point) >= 1e-6; };
             const int p = self->vertex[e][next(k)], q = self->vertex[e][previous(k)];
-            const int moved = is_off(p) ? p : is_off(q) ? q : -1;
-            if (moved >= 0) fit_to_curve(self, *curve, p, q, moved);
+            const double p_off = value_at(self, *curve, p), q_off = value_at(self, *curve, q);
+            if (p_off != 0 || q_off != 0) fit_to_curve(self, *curve, p, q, p_off > q_off ? p : q);
         }
     return self.done();
 }

@@ -299,7 +299,8 @@ extern "C" void *triang2d_circle_send()
     for (int point : ends) radius += length(flat(point) - centre) / double(ends.size());
     for (int point : ends) {
         const Vec3 way = flat(point) - centre;
-        if (way == Vec3() || std::abs(length(way) - radius) <= 1e-6) continue;
+        if (way == Vec3() || std::abs(length(way) - radius) <= 1e-6 * std::min(radius, 1.0))
+            continue;
         const Vec3 moved = centre + radius * unit(way);
         mesh->x[point] = moved[0];
         mesh->y[point] = moved[1];

@@ -328,7 +328,9 @@ int g_triang1d_planar(const TRIANG1D *line)
     const Vec3 p = point_at(line, 1);
     const Vec3 u = p - point_at(line, number / 3 + 1), v = p - point_at(line, 2 * number / 3 + 1);
     const Vec3 across = cross(u, v);
-    if (across == Vec3() || dot(across, across) < 1e-10 * length(u) * length(v)) return 0;
+    const double product = length(u) * length(v);
+    if (across == Vec3() || dot(across, across) < 1e-10 * product * std::min(product, 1.0))
+        return 0;
     const Vec3 normal = unit(across);
     const double thickness = g_triang1d_get_length(line) / 1000;
     for (int i = 0; i < number; i++)

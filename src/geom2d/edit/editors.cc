@@ -265,7 +265,8 @@ void link_last_triangle(TRIANG2D *mesh)
 bool add(TRIANG2D *mesh, const std::vector<Corner> &corners)
 {
     const Vec3 u = corners[1].point - corners[0].point, v = corners[2].point - corners[0].point;
-    if (std::abs(cross(u, v)[2]) < 0.001) {
+    const double size = std::min(std::max(length(u), length(v)), 1.0);
+    if (!(std::abs(cross(u, v)[2]) >= 0.001 * size * size)) {
         error(Report("add triangle : two or more equal points were selected \n eps = %f\n ignoring "
                      "invalid input",
                      g_gridedit_eps));

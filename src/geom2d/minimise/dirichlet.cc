@@ -203,7 +203,7 @@ Freedom freedom_of(const GEOM2D *geom, int index, bool on_circles)
                        point_at(geom, curve->vertex[curve->number_of_points - 1]);
     const Freedom line = along(Freedom::on_line, unit(chord));
     const Freedom plane = along(Freedom::in_plane, plane_normal(curve, mesh_of(geom)));
-    const bool closed = length(chord) <= 1e-6;
+    const bool closed = length(chord) <= 1e-6 * Box(curve).reduction();
     if (kind == BND_STRAIGHT) return is("straight", line);
     if (kind == BND_PLANE) return is("planar", plane);
     if (kind == BND_CIRCLE && on_circles && !is_helix(curve))

@@ -7,6 +7,7 @@
 
 #include "geom2d/core/parts.hh"
 #include "kernel/system/text.hh"
+#include "math/linear/box.hh"
 #include "zolpa/math.h"
 
 using namespace zl;
@@ -23,7 +24,9 @@ class Smoothing
 {
 public:
     Smoothing(GEOM2D *geom, bool spherical)
-        : geom(geom), spherical(spherical), points(geom->number_of_points)
+        : geom(geom), spherical(spherical),
+          near_enough(1e-5 * (spherical ? 1 : Box(geom).reduction())),
+          points(geom->number_of_points)
     {
         for (int i = 0; i < geom->number_of_points; i++) {
             points[i] = {geom->x[i], geom->y[i], geom->z[i], 1};
@@ -59,7 +62,7 @@ public:
             move(point, sum);
             Point mirrored = image(points[point]);
             const double distance = g_vec4_dist(mirrored.data(), at(point));
-            if (distance <= 1e-5) continue;
+            if (distance <= near_enough) continue;
             printf("%s: correcting point %d, error %f\n", method(), point, distance / 2);
             add(mirrored, points[point]);
             move(point, mirrored);
@@ -111,6 +114,7 @@ private:
 
     GEOM2D *const geom;
     const bool spherical;
+    const double near_enough;
     std::vector<Point> points;
     Star star;
 };

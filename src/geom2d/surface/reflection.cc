@@ -120,7 +120,7 @@ int bnd_cmp_3d(const BND_CURVE *a, int i, const BND_CURVE *b, int j)
 {
     Box box;
     for (int k = 0; k < a->number_of_points; k++) box.add(point_at(a, k));
-    return length(point_at(a, i) - point_at(b, j)) <= 1e-4 * std::min(1.0, length(box.size()));
+    return length(point_at(a, i) - point_at(b, j)) <= 1e-4 * box.reduction();
 }
 
 /// Appends to each chosen family the reflected copies of those of its series whose links in

@@ -31,6 +31,13 @@ struct Box {
     bool is_empty() const { return !(min[0] <= max[0] && min[1] <= max[1] && min[2] <= max[2]); }
     Vec3 centre() const { return (min + max) / 2; }
     Vec3 size() const { return max - min; }
+    // Distances that count as none are meant for objects of size 1 and more. In a smaller one they
+    // shrink by this factor.
+    double reduction() const
+    {
+        const double extent = length(size());
+        return extent > 0 && extent < 1 ? extent : 1;
+    }
     // Of the eight corners, by the bits of the number: 1 is the end in x, 2 in y, 4 in z.
     Vec3 corner(int number) const
     {

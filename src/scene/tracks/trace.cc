@@ -549,7 +549,7 @@ static void draw_through(TRIANG1D *line, const std::vector<Vec3> &points)
 {
     Box box;
     for (const Vec3 &point : points) box.add(point);
-    const double least_distance = 1e-3 * std::min(1.0, length(box.size()));
+    const double least_distance = 1e-3 * box.reduction();
     for (const Vec3 &point : points) {
         int &count = line->number_of_points;
         if (!count || length(point - point_of(line, count - 1)) > least_distance)

@@ -56,7 +56,7 @@ template <class Mesh> struct Element {
                 for (int j = i + 1; j < count; j++) {
                     const Vec3 u = corner[(k + i) % count] - corner[k];
                     const Vec3 v = corner[(k + j) % count] - corner[k];
-                    if (!(length(u) > 1e-8 && length(v) > 1e-8)) return 0;
+                    if (u == Vec3() || v == Vec3()) return 0;
                     cosine = std::max(cosine, std::abs(dot(u, v)) / (length(u) * length(v)));
                 }
         return std::acos(std::min(cosine, 1.0));

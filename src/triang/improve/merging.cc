@@ -7,6 +7,8 @@
 #include <queue>
 #include <utility>
 
+#include "math/linear/box.hh"
+
 using namespace zl;
 using namespace zl::triang;
 
@@ -82,11 +84,13 @@ private:
 
 template <class Mesh> void *identify_receiver()
 {
-    constexpr double tolerance = 1e-6;
     Self<Mesh> self(on_instance);
     if (!self) return self.fail("can't manage classes");
     Mesh *mesh = self;
     if (!is_readable(mesh) || !begin_change(mesh)) return self.done(nullptr);
+    Box box;
+    for (int point = 0; point < mesh->number_of_points; point++) box.add(point_at(mesh, point));
+    const double tolerance = 1e-6 * box.reduction();
     PointGrid grid(points_of(mesh), tolerance);
     std::vector<int> stands_for(mesh->number_of_points), copies;
     copies.reserve(mesh->number_of_points);
@@ -311,16 +315,18 @@ void zl::triang::collapse_short_edges(TRIANG3D *mesh, double eps, int *element_m
     edges.collapse.finish();
 }
 
-/// Makes one point of those that differ by less than 1e-6 in every coordinate, and prints how many
-/// went. The neighbours stay as they are: "make-neighbour-send" finds the new ones.
+/// Makes one point of those that differ by less than 1e-6 in every coordinate, or by that part of a
+/// mesh smaller than 1, and prints how many went. The neighbours stay as they are:
+/// "make-neighbour-send" finds the new ones.
 extern "C" void *triang2d_identify_pts_send()
 {
     return identify_receiver<TRIANG2D>();
 }
 ZL_METHOD(Triang2d, "identify-pts-send", triang2d_identify_pts_send, changes);
 
-/// Makes one point of those that differ by less than 1e-6 in every coordinate, and prints how many
-/// went. The neighbours stay as they are: "identify-nbs-send" finds the new ones.
+/// Makes one point of those that differ by less than 1e-6 in every coordinate, or by that part of a
+/// mesh smaller than 1, and prints how many went. The neighbours stay as they are:
+/// "identify-nbs-send" finds the new ones.
 extern "C" void *triang3d_identify_pts_send()
 {
     return identify_receiver<TRIANG3D>();

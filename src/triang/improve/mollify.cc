@@ -9,12 +9,15 @@ using namespace zl::triang;
 namespace
 {
 
-// A zero near 0, by at most 20 steps of the secant method.
-template <class Function> double find_zero(Function f)
+// A zero near 0, by at most 20 steps of the secant method. What counts as zero is meant for a curve
+// of size 1, and less where the function hardly changes: near a small one.
+template <class Function> double find_zero(Function f, double reach)
 {
+    constexpr double usual_step = 0.005;
     double last = 0, last_value = f(last);
-    double s = 0.005, value = f(s);
-    for (int step = 0; step < 20 && std::abs(value) >= 1e-6; step++) {
+    double s = std::min(usual_step, reach), value = f(s);
+    const double tolerance = 1e-6 * std::min(std::abs(value - last_value) / usual_step, 1.0);
+    for (int step = 0; step < 20 && std::abs(value) > tolerance; step++) {
         if (value == last_value) {
             s *= 2;
         } else {
@@ -98,13 +101,16 @@ extern "C" void *triang2d_fit_boundary(G_IMPLICIT_CURVE f, void *data, int i, in
     if (!has_coordinates(mesh)) return self.done(nullptr);
     if (!f || std::min({i, j, k}) < 0 || std::max({i, j, k}) >= mesh->number_of_points)
         return self.fail("fit-boundary : no such point or function");
-    const Vec3 normal = unit({mesh->y[j] - mesh->y[i], mesh->x[i] - mesh->x[j], 0});
+    const Vec3 across = {mesh->y[j] - mesh->y[i], mesh->x[i] - mesh->x[j], 0},
+               normal = unit(across);
     if (normal == Vec3()) return self.fail("fit-boundary : the two points give no direction");
     const Vec3 start = point_at(mesh, k);
-    const double way = find_zero([&](double s) {
-        const Vec3 p = start + s * normal;
-        return f(p[0], p[1], p[2], data);
-    });
+    const double way = find_zero(
+        [&](double s) {
+            const Vec3 p = start + s * normal;
+            return f(p[0], p[1], p[2], data);
+        },
+        length(across));
     if (!std::isfinite(way)) return self.done();
     if (!own_arrays(mesh)) return self.done(nullptr);
     mesh->x[k] += way * normal[0];

@@ -1,11 +1,13 @@
 // The check of a mesh, in seven phases that each rely on those before. It tells the user what it
 // finds, and changes nothing.
 #include <climits>
+#include <cmath>
 #include <cstdio>
 #include <numeric>
 #include <utility>
 
 #include "kernel/system/text.hh"
+#include "math/linear/box.hh"
 #include "triang/topology/links.hh"
 
 using namespace zl;
@@ -276,17 +278,18 @@ bool print_shapes(const TRIANG3D *mesh)
 
 // ---- folds: neighbours must lie on different sides of what they share
 
-bool lies_apart(const TRIANG2D *mesh, int e, int k, Link link)
+// `unit` is 1, or the size of a mesh smaller than that.
+bool lies_apart(const TRIANG2D *mesh, double unit, int e, int k, Link link)
 {
     const int own = mesh->vertex[e][k], opposite = mesh->vertex[link.element][link.side];
     const int from = mesh->vertex[e][next(k)], to = mesh->vertex[e][previous(k)];
     const Vec3 q = point_at(mesh, own), r = point_at(mesh, opposite);
     const Vec3 p1 = point_at(mesh, from), p2 = point_at(mesh, to);
-    const Vec3 normal = mesh->z ? cross(q - p1, q - p2) : Vec3(0, 0, 1);
-    if (std::abs(dot(normal, r - p1)) > 1e-10) return true; // not in one plane
+    const Vec3 normal = mesh->z ? cross(q - p1, q - p2) : Vec3(0, 0, unit * unit);
+    if (std::abs(dot(normal, r - p1)) > 1e-10 * std::pow(unit, 3)) return true; // not in one plane
     const Vec3 aside = cross(p2 - p1, normal);
     const double d1 = dot(aside, q - p1), d2 = dot(aside, r - p1);
-    if (!(d1 * d2 > 1e-15)) return true;
+    if (!(d1 * d2 > 1e-15 * std::pow(unit, 8))) return true;
     return report_pair(mesh,
                        format("\nTriangle %d and its neighbour %d are in the same plane, but ver-\n"
                               "tex %d and its opposite vertex %d (global numbers) have distance "
@@ -296,7 +299,7 @@ bool lies_apart(const TRIANG2D *mesh, int e, int k, Link link)
                        e, "Neighbour:", link.element);
 }
 
-bool lies_apart(const TRIANG3D *mesh, int e, int k, Link link)
+bool lies_apart(const TRIANG3D *mesh, double, int e, int k, Link link)
 {
     const int *vertex = mesh->vertex[e];
     const int own = vertex[k], opposite = mesh->vertex[link.element][link.side];
@@ -315,9 +318,9 @@ bool lies_apart(const TRIANG3D *mesh, int e, int k, Link link)
 
 template <class Mesh> bool check_folds(const Mesh *mesh)
 {
-    return all_sides(mesh, [=](int e, int k) {
+    return all_sides(mesh, [=, unit = Box(mesh).reduction()](int e, int k) {
         const Link link = across(mesh, e, k);
-        return link.side < 0 || lies_apart(mesh, e, k, link);
+        return link.side < 0 || lies_apart(mesh, unit, e, k, link);
     });
 }
 
@@ -326,10 +329,11 @@ template <class Mesh> bool check_folds(const Mesh *mesh)
 bool check_volumes(const TRIANG2D *mesh)
 {
     bool passed = true;
+    const double nothing = 1e-10 * std::pow(Box(mesh).reduction(), 2);
     Extreme largest = {0}, smallest = {1e38};
     for (int e = 0; e < mesh->number_of_elements; e++) {
         const double area = tr2d_volume(mesh, e);
-        if (!(area >= 1e-10))
+        if (!(area >= nothing))
             passed = report_element(
                 mesh, format("Triangle No. %d not a straight line? Volume= %12.4e\n", e, area), e);
         largest.raise({area, e});
@@ -343,9 +347,10 @@ bool check_volumes(const TRIANG2D *mesh)
 bool check_volumes(const TRIANG3D *mesh)
 {
     bool passed = true;
+    const double nothing = 1e-10 * std::pow(Box(mesh).reduction(), 3);
     for (int e = 0; e < mesh->number_of_elements; e++) {
         const double volume = tr3d_volume(mesh, e);
-        if (!(std::abs(volume) >= 1e-10))
+        if (!(std::abs(volume) >= nothing))
             passed = report_element(
                 mesh, format("Tetrahedron No. %d complanar? Volume= %12.4e\n", e, volume), e);
     }

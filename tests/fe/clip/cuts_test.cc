@@ -300,26 +300,31 @@ TEST(ClipSurface, RefinementFollowsTheCutAndValuesGoAlong)
 {
     g_batch_mode = 1;
     ASSERT_TRUE(g_project_use("grid-edit", 1));
-    const Owned<ADAPT2D> mesh = send(Adapt2d, "new-instance", "sheet");
-    const Surface2d sheet = make_sheet(8);
-    triang::copy_mesh(*sheet, reinterpret_cast<TRIANG2D *>(*mesh));
-    mesh->dimension_of_value = 1;
-    mesh->f = fe2d_function;
-    mesh->size_of_data = sheet->number_of_points * sizeof(double);
-    mesh->data = memcpy(g_mem_alloc(mesh->size_of_data), sheet->x, mesh->size_of_data);
+    for (double size : {1.0, 1e-4}) {
+        const Owned<ADAPT2D> mesh = send(Adapt2d, "new-instance", "sheet");
+        const Surface2d sheet = make_sheet(8);
+        for (double *axis : {sheet->x, sheet->y})
+            for (int i = 0; i < sheet->number_of_points; i++) axis[i] *= size;
+        triang::copy_mesh(*sheet, reinterpret_cast<TRIANG2D *>(*mesh));
+        mesh->dimension_of_value = 1;
+        mesh->f = fe2d_function;
+        mesh->size_of_data = sheet->number_of_points * sizeof(double);
+        mesh->data = memcpy(g_mem_alloc(mesh->size_of_data), sheet->x, mesh->size_of_data);
 
-    double hole[] = {0.5, 0.5, 0, 0.3};
-    const Owned<ADAPT2D> copy = send(mesh, "fix-clip", fe::ball_of_radius, hole);
-    ASSERT_TRUE(send(mesh, "fix-clip-direct", fe::ball_of_radius, hole));
-    hole[3] = 0;
-    EXPECT_EQ(mesh->nr_of_bnd_func, 3);
-    for (const ADAPT2D *part : {*copy, *mesh})
-        for (int i = 0; i < part->number_of_points; i++)
-            ASSERT_NEAR(static_cast<double *>(part->data)[i], part->x[i], 1e-12);
+        double hole[] = {0.5 * size, 0.5 * size, 0, 0.3 * size};
+        const Owned<ADAPT2D> copy = send(mesh, "fix-clip", fe::ball_of_radius, hole);
+        ASSERT_TRUE(send(mesh, "fix-clip-direct", fe::ball_of_radius, hole));
+        hole[3] = 0;
+        EXPECT_EQ(mesh->nr_of_bnd_func, 3);
+        for (const ADAPT2D *part : {*copy, *mesh})
+            for (int i = 0; i < part->number_of_points; i++)
+                ASSERT_NEAR(static_cast<double *>(part->data)[i], part->x[i], 1e-12);
 
-    for (int i = 0; i < 2; i++) ASSERT_TRUE(send(mesh, "refine-global-send"));
-    EXPECT_NEAR(measure(reinterpret_cast<TRIANG2D *>(*mesh)), 1 - 0.09 * pi, 1e-3);
-    EXPECT_TRUE(is_conforming(*mesh));
+        for (int i = 0; i < 2; i++) ASSERT_TRUE(send(mesh, "refine-global-send"));
+        EXPECT_NEAR(measure(reinterpret_cast<TRIANG2D *>(*mesh)) / (size * size), 1 - 0.09 * pi,
+                    1e-3);
+        EXPECT_TRUE(is_conforming(*mesh));
+    }
 }
 
 // A disc of radius 0.3, cut out of an adaptive sheet.

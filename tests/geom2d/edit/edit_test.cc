@@ -225,6 +225,18 @@ TEST_F(Editors, NewTrianglesJoinOldPointsAndSnapToTheGrid)
     EXPECT_EQ(geom->number_of_points, 13);
 }
 
+TEST_F(Editors, SmallTrianglesAreTrianglesToo)
+{
+    const VEC3 closer = {50, 50, 50};
+    MATRIX44 view;
+    g_build_transform_matrix(G_TRANSFORM_SCALE, view, closer);
+    device->transform(G_MODE_SET, G_MATRIX_VIEW, view);
+    const double accuracy = std::exchange(g_gridedit_eps, 1e-4);
+    EXPECT_EQ(use("add-triangle", {left(0.1, 0.5), left(0.4, 0.5), left(0.2, 0.8)}), "");
+    g_gridedit_eps = accuracy;
+    EXPECT_EQ(geom->number_of_elements, 9);
+}
+
 // The mesh is planar, or has heights.
 TEST_F(Editors, InATurnedViewNewPointsLieUnderThePointer)
 {

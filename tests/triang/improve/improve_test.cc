@@ -211,11 +211,16 @@ template <class Mesh> Mesh *torn_apart(const Mesh *whole)
 
 TEST(CoincidentPoints, BecomeOne)
 {
-    Surface2d fan = make_fan(300), pieces = torn_apart(*fan);
-    EXPECT_EQ(printed(1, [&] { send(*pieces, "identify-pts-send"); }),
-              "\nidentify-pts: 599 points removed\n");
-    EXPECT_EQ(euler_number(*pieces), 1);
-    EXPECT_NEAR(measure(pieces), measure(fan), 1e-4);
+    Surface2d fan = make_fan(300);
+    for (double size : {1.0, 1e-6}) {
+        Surface2d pieces = torn_apart(*fan);
+        for (int i = 0; i < pieces->number_of_points; i++)
+            put_point(*pieces, i, size * point_at(*pieces, i));
+        EXPECT_EQ(printed(1, [&] { send(*pieces, "identify-pts-send"); }),
+                  "\nidentify-pts: 599 points removed\n");
+        EXPECT_EQ(euler_number(*pieces), 1);
+        EXPECT_NEAR(measure(pieces) / (size * size), measure(fan), 1e-4);
+    }
 
     Solid cube = make_cube(7);
     for (bool collects : {false, true}) {

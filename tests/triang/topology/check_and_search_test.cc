@@ -57,13 +57,17 @@ TEST(Check, TellsWhatIsWrongWithASurface)
         {[](TRIANG2D *t) { t->x[3] = t->y[3] = 0.5; }, false,
          "Triangle No. 1 not a straight line?"},
     };
-    for (const auto &each : cases) {
-        Surface2d square = make_square();
-        each.damage(square);
-        const std::string text = printed(
-            1, [&] { EXPECT_EQ(bool(send(*square, "check-send")), each.passes) << each.finding; });
-        EXPECT_TRUE(contains(text, each.finding)) << text;
-    }
+    for (const auto &each : cases)
+        for (double size : {1.0, 1e-5}) {
+            Surface2d square = make_square();
+            each.damage(square);
+            for (double *axis : {square->x, square->y})
+                for (int i = 0; i < 4; i++) axis[i] *= size;
+            const std::string text = printed(1, [&] {
+                EXPECT_EQ(bool(send(*square, "check-send")), each.passes) << each.finding;
+            });
+            EXPECT_TRUE(contains(text, each.finding)) << text;
+        }
 }
 
 TEST(Check, FindsInvertedAndFlatTetrahedra)
