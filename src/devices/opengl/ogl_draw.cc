@@ -10,9 +10,11 @@
 #include <algorithm>
 #include <cstring>
 #include <numeric>
+#include <utility>
 #include <vector>
 
 #include "devices/opengl/ogl.hh"
+#include "kernel/objects/entry.hh"
 #include "math/linear/vec3.hh"
 
 using namespace zl;
@@ -96,18 +98,37 @@ struct SentState {
 };
 SentState sent;
 
+// Takes all the memory that drawing the vertices needs, so that it fails only here.
 void grow()
 {
-    size_t size = batch.size();
-    batch.store.resize(std::max(2 * batch.store.size(), enough_vertices + 64));
+    const size_t size = batch.size();
+    const size_t room = std::max(2 * batch.store.size(), enough_vertices + 64);
+    batch.corners.reserve(3 * room);
+    batch.strips.reserve(room + 1);
+    batch.store.resize(room);
     batch.end = batch.store.data() + size;
-    batch.limit = batch.store.data() + batch.store.size();
+    batch.limit = batch.store.data() + room;
+}
+
+// Clients draw without a message. What there is no memory for is missing in the picture, which is
+// reported once.
+bool has_grown()
+{
+    static bool is_reported;
+    try {
+        grow();
+        is_reported = false;
+        return true;
+    } catch (const std::bad_alloc &) {
+        if (!std::exchange(is_reported, true)) zl::report_lack_of_memory("OpenGL picture");
+        return false;
+    }
 }
 
 inline void add_vertex(const VEC3 p, const float color[4])
 {
-    if (batch.end == batch.limit) [[unlikely]]
-        grow();
+    if (batch.end == batch.limit && !has_grown()) [[unlikely]]
+        return;
     Vertex *vertex = batch.end++;
     for (int i = 0; i < 3; i++) vertex->position[i] = float(p[i]);
     memcpy(vertex->normal, pen.normal, sizeof pen.normal);

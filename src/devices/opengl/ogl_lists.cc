@@ -4,8 +4,10 @@
 // one leaves the device's attributes as they were before it.
 #include <cstdio>
 #include <cstring>
+#include <utility>
 
 #include "devices/opengl/ogl.hh"
+#include "kernel/objects/entry.hh"
 #include "kernel/system/error.hh"
 #include "zolpa/math/matrices.h"
 
@@ -92,15 +94,20 @@ int g_ogl_end_list(void)
     if (!current_info_ogl || !recording.active) return 0;
     flush_draw();
     glEndList();
-    current_info_ogl->lists[recorded_list] = effect_of_recording();
+    const int list = std::exchange(recorded_list, 0);
+    const ListEffect effect = effect_of_recording();
     recording = {};
-    recorded_list = 0;
     copy_attributes(before_list, *current_info_ogl);
     light_model_switch = current_info_ogl->light_model;
     renew_colors();
     renew_surface();
     send_matrices(*current_info_ogl); // transformations took effect for the device alone
-    return 1;
+    const bool is_kept = zl::guarded(__func__, [&] {
+        current_info_ogl->lists[list] = effect;
+        return true;
+    });
+    if (!is_kept) glDeleteLists(list, 1);
+    return is_kept;
 }
 
 int g_ogl_call_list(int list)

@@ -10,10 +10,12 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
+#include <memory>
 #include <vector>
 
 #include "devices/opengl/ogl.hh"
 #include "devices/textures/texture_image.hh"
+#include "kernel/objects/exported.hh"
 #include "kernel/system/error.hh"
 
 using namespace zl::ogl;
@@ -271,7 +273,7 @@ int g_ogl_add_texture(int dimension, int width, int height, int depth, int borde
 }
 
 int g_ogl_set_texture_data(int handle, const void *data)
-{
+try {
     TEXTURE_ENTRY *entry = entry_of(handle);
     if (!current_info_ogl || !entry || !data) return 0;
     flush_draw();
@@ -282,6 +284,9 @@ int g_ogl_set_texture_data(int handle, const void *data)
     // Another colour map needs the texels again.
     bool keeps = image.flags & TEXTURE_KEEPS_DATA || image.state & TEXTURE_HAS_COLORMAP;
     image.data = keeps ? texels : nullptr;
+    const auto free_texels = [&image](void *unused) { g_mem_free(unused, image.data_size); };
+    const std::unique_ptr<void, decltype(free_texels)> unused(keeps ? nullptr : texels,
+                                                              free_texels);
     image.image_outdated |= TEXTURE_RELOAD;
 
     bool current =
@@ -298,12 +303,13 @@ int g_ogl_set_texture_data(int handle, const void *data)
             bind(physical(*begun));
     }
     if (current) g_texture_current_data = image.data;
-    if (!keeps) g_mem_free(texels, image.data_size);
     return 1;
+} catch (...) {
+    return zl::without_memory(__func__);
 }
 
 int g_ogl_begin_texture(int handle)
-{
+try {
     TEXTURE_ENTRY *entry = entry_of(handle);
     if (!current_info_ogl || !entry) return 0;
     flush_draw();
@@ -321,6 +327,8 @@ int g_ogl_begin_texture(int handle)
     bool complete = update_texture(*entry, image.data);
     use_target(target_of(image));
     return complete;
+} catch (...) {
+    return zl::without_memory(__func__);
 }
 
 int g_ogl_end_texture(void)
@@ -364,13 +372,15 @@ int g_ogl_remove_texture(int handle)
 }
 
 int g_ogl_texture_colormap(int handle, int count, int type, const void *colors)
-{
+try {
     if (!current_info_ogl) return 0;
     flush_draw();
     if (!g_texture_set_colormap(handle, count, type, colors)) return 0;
     TEXTURE_ENTRY &entry = g_global_textures[handle];
     if (entry.state & TEXTURE_BEGUN) update_texture(entry, physical(entry).data);
     return 1;
+} catch (...) {
+    return zl::without_memory(__func__);
 }
 
 // ---- attributes
@@ -476,7 +486,7 @@ bool set_attribute(TEXTURE_ENTRY &entry, int function, const void *values)
 } // namespace
 
 int g_ogl_texture_attribute(int mode, int function, int handle, void *values)
-{
+try {
     if (!current_info_ogl) return 0;
     flush_draw();
     TEXTURE_ENTRY *entry = entry_of(handle);
@@ -495,4 +505,6 @@ int g_ogl_texture_attribute(int mode, int function, int handle, void *values)
     if (known) return 1;
     printf("g_ogl_texture_attribute: unknown function %d", function);
     return 0;
+} catch (...) {
+    return zl::without_memory(__func__);
 }

@@ -3,7 +3,9 @@
 
 #include <array>
 #include <cmath>
+#include <utility>
 
+#include "kernel/memory/heap.hh"
 #include "kernel/objects/class.hh"
 #include "zolpa/devices/graphicdev.h"
 #include "zolpa/devices/solids.h"
@@ -565,4 +567,19 @@ TEST_F(OglDrawing, ASavedPictureComesBack)
     EXPECT_FALSE(send(dev, "output-state", 2, nullptr)) << "and the picture is gone";
     size[0] = size[1] = 200;
     dev->attribute(G_MODE_SET, G_RESOLUTION, size);
+}
+
+// Clients draw without a message. OpenGL itself needs its memory.
+TEST_F(OglDrawing, VerticesWithoutMemoryAreMissing)
+{
+    for (int allocation = 1; allocation <= 3; allocation++) {
+        dev->begin_patch();
+        heap::failing_allocation = allocation;
+        EXPECT_NO_THROW(for (int i = 0; i < 20000 * allocation; i++) dev->patch_vertex(red_ink));
+        EXPECT_LE(std::exchange(heap::failing_allocation, 0), 0);
+        dev->end_patch();
+        dev->clear();
+        square(0, 0, 0, 0.5);
+        EXPECT_EQ(at(0, 0), white);
+    }
 }
