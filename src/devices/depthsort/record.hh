@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "kernel/memory/reserve.hh"
 #include "kernel/objects/entry.hh"
 #include "math/linear/vec3.hh"
 #include "zolpa/devices/depthsort.h"
@@ -90,8 +91,10 @@ struct Corner {
 
 struct ZBUFF_INFO {
     zl::depth::Record record;
-    bool is_projected = true; // and not the list of "open-displist"
-    bool is_lost = false;     // there was no memory for it
+    bool is_projected = true;    // and not the list of "open-displist"
+    bool is_lost = false;        // there was no memory for it
+    bool has_begun = false;      // something was set or drawn since the last frame,
+    zl::heap::Shortage shortage; // and something may be missing since then
 
     // The state of the device, as it was set through the recorders.
     zl::Vec3 line_color, point_color, text_color;
@@ -108,6 +111,10 @@ struct ZBUFF_INFO {
     zl::depth::Corner next;                 // colour and normal of the vertices to come
     std::vector<zl::depth::Corner> corners; // of the patch so far
 
+    void begin_frame()
+    {
+        if (!std::exchange(has_begun, true)) shortage = {};
+    }
     // A node with the present state. Its entries are appended to the record.
     zl::depth::PATCH_NODE &add_patch_node(zl::depth::PATCH_NODE::Kind kind);
     void add_line(const zl::Vec3 &color, const zl::Vec3 &from, const zl::Vec3 &to);
@@ -120,14 +127,14 @@ namespace zl::depth
 // That of the standard device, made when it is needed first. NULL has been reported.
 ZBUFF_INFO *get_zbuff_info();
 
+void lose_frame(ZBUFF_INFO &info);
+
 // Whatever records, sorts or replays a frame does its work in here. When there is no memory for it,
 // the frame is lost: that is reported once, nothing more of it is kept, and its end answers -1.
 template <class Work> void in_frame(ZBUFF_INFO *info, const Work &work)
 {
     if (!info || info->is_lost || guarded("picture", [&] { return work(*info), true; })) return;
-    info->is_lost = true;
-    info->record.clear();
-    info->in_patch = false;
+    lose_frame(*info);
 }
 template <class Work> void in_frame(const Work &work)
 {

@@ -207,6 +207,7 @@ ZBUFF_INFO *zl::depth::get_zbuff_info()
 
 PATCH_NODE &ZBUFF_INFO::add_patch_node(PATCH_NODE::Kind kind)
 {
+    begin_frame();
     const int index = kind == PATCH_NODE::patch ? get_suprop_node(record, surface) : 0;
     const size_t first = record.entries.size();
     record.nodes.push_back({kind, index, light_model, line_width, first, first});
@@ -235,7 +236,14 @@ void g_zbuff_delete()
     if (!info) return;
     info->record.clear();
     info->is_projected = true;
-    info->in_patch = info->is_lost = false;
+    info->in_patch = info->is_lost = info->has_begun = false;
+}
+
+void zl::depth::lose_frame(ZBUFF_INFO &info)
+{
+    info.is_lost = true;
+    info.record.clear();
+    info.in_patch = false;
 }
 
 GRAPHICDEVICE *g_zbuff_release_dev(GRAPHICDEVICE *dev)
@@ -273,11 +281,18 @@ int g_attribute(int mode, int type, void *data)
         keep(G_POINT_SIZE, info->point_size);
         keep(G_POINT_COLOR, info->point_color);
     }
+    if (mode == G_MODE_SET) info->begin_frame();
     if (mode != G_MODE_END_FRAME) return curr_dev->attribute_direct(mode, type, data);
     end_patch();
+    if (info->has_begun && info->shortage && !info->is_lost) {
+        error("the picture is lost: there was not enough memory to draw all of it");
+        lose_frame(*info);
+    }
     const int result = curr_dev->attribute_direct(mode, type, data);
     const bool is_alive = info == curr_zbuff_info; // the client's hook may have deleted the device
-    return is_alive && std::exchange(info->is_lost, false) ? -1 : result;
+    if (!is_alive) return result;
+    info->has_begun = false;
+    return std::exchange(info->is_lost, false) ? -1 : result;
 }
 
 int g_transform(int mode, int matrix, void *data)
@@ -286,6 +301,7 @@ int g_transform(int mode, int matrix, void *data)
     if (!info) return 0;
     const int result = curr_dev->transform_direct(mode, matrix, data);
     if (mode == G_MODE_GET) return result;
+    info->begin_frame();
     curr_dev->transform_direct(G_MODE_GET, G_MATRIX_COMBINED, info->combined);
     curr_dev->transform_direct(G_MODE_GET, G_MATRIX_INVERSE_MODEL_VIEW, info->inverse);
     return result;

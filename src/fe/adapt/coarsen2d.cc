@@ -119,7 +119,6 @@ extern "C" void *adapt2d_coarsen_global_send()
         g_errorbox("coarsen-global: no coarsen without refine", __FILE__, __LINE__, "tr->refine");
         return self.done(nullptr);
     }
-    flag_all<ADAPT2D>(self, G_COARSEN);
-    return self.done_if(send(self, "coarsen-local"));
+    return self.done_if(bool(send_with_all_flagged<ADAPT2D>(self, G_COARSEN, "coarsen-local")));
 }
 ZL_METHOD(Adapt2d, "coarsen-global-send", adapt2d_coarsen_global_send, changes);

@@ -192,8 +192,7 @@ extern "C" void *adapt3d_coarse_global_send()
 {
     Self<ADAPT3D> self(on_instance);
     if (!self) return self.fail("refine_inter : can't manage classes");
-    flag_all<ADAPT3D>(self, G_COARSEN);
-    return self.done_if(send(self, "coarse-local"));
+    return self.done_if(bool(send_with_all_flagged<ADAPT3D>(self, G_COARSEN, "coarse-local")));
 }
 ZL_METHOD(Adapt3d, "coarse-global-send", adapt3d_coarse_global_send, changes);
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <rpc/xdr.h>
+#include <vector>
 
 #include "triang/storage/storage.hh"
 #include "zolpa/fe/adapt.h"
@@ -67,6 +68,21 @@ template <class Mesh> void flag_all(Mesh *mesh, int flag)
 {
     if (!has_records(mesh)) return;
     for (int e = 0; e < mesh->number_of_elements; e++) mesh->refine[e].flag = flag;
+}
+
+// Sends a message that refines or coarsens all elements; of their own flags, only the bits in
+// `kept` are left. When it fails, the client's marks are there again.
+template <class Mesh> Reply send_with_all_flagged(Mesh *mesh, int flag, Name message, int kept = 0)
+{
+    std::vector<unsigned char> marks;
+    if (has_records(mesh)) marks.resize(mesh->number_of_elements);
+    for (size_t e = 0; e < marks.size(); e++) {
+        marks[e] = mesh->refine[e].flag;
+        mesh->refine[e].flag = (marks[e] & kept) | flag;
+    }
+    const Reply answer = send(mesh, message);
+    for (size_t e = 0; !answer && e < marks.size(); e++) mesh->refine[e].flag = marks[e];
+    return answer;
 }
 
 // The body of "xdr".

@@ -185,8 +185,7 @@ extern "C" void *adapt2d_refine_global_send()
 {
     ZL_RECEIVER(ADAPT2D);
     if (!self->refine) send(self, "set-rfc-field-send");
-    flag_all<ADAPT2D>(self, G_REFINE);
-    return self.done_if(send(self, "refine-local"));
+    return self.done_if(bool(send_with_all_flagged<ADAPT2D>(self, G_REFINE, "refine-local")));
 }
 ZL_METHOD(Adapt2d, "refine-global-send", adapt2d_refine_global_send, changes);
 

@@ -197,9 +197,9 @@ void *refine_flagged(int flag_for_all)
     Self<ADAPT3D> self(on_instance);
     if (!self) return self.fail("refine-global : can't find Tetraedation");
     if (!self->refine && !send(self, "refine-init")) return self.done(nullptr);
-    if (has_records<ADAPT3D>(self))
-        for (int e = 0; e < self->number_of_elements; e++) self->refine[e].flag |= flag_for_all;
-    return self.done_if(send(self, "refine-local"));
+    constexpr int all_bits = ~0;
+    return self.done_if(
+        bool(send_with_all_flagged<ADAPT3D>(self, flag_for_all, "refine-local", all_bits)));
 }
 
 } // namespace

@@ -4,6 +4,7 @@
 
 #include "devices/common/device_state.hh"
 #include "manager/standard.hh"
+#include "scene/time/time_step.hh"
 #include "triang/storage/storage.hh"
 #include "zolpa/widgets/vhdl.h"
 
@@ -42,10 +43,7 @@ INSTANCE *present_object(SCENE *scene)
 {
     auto *timed = reinterpret_cast<TIMESCENE *>(scene);
     if (!g_has_superclass(scene, TimeScene) || !timed->dynamic) return scene->object;
-    if (INSTANCE *object = send(timed->dynamic, "get-object", timed->object, timed->time)) {
-        timed->object = object;
-        timed->object_time = timed->time;
-    }
+    time::fetch_object(timed, timed->time);
     return scene->object;
 }
 

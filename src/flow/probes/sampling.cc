@@ -7,6 +7,7 @@
 
 #include "devices/common/device_state.hh"
 #include "manager/standard.hh"
+#include "scene/time/time_step.hh"
 #include "triang/storage/triang_point.hh"
 
 namespace zl::probes
@@ -158,12 +159,7 @@ std::optional<TimeRange> time_range(const TIMESCENE *scene)
 
 bool move_object_to(TIMESCENE *scene, double time)
 {
-    INSTANCE *object = nullptr;
-    if (scene->dynamic) object = send(scene->dynamic, "get-object", scene->object, time);
-    if (!object) return false;
-    scene->object = object;
-    scene->object_time = time;
-    return true;
+    return scene->dynamic && time::fetch_object(scene, time);
 }
 
 } // namespace zl::probes

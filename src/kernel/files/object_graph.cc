@@ -537,9 +537,18 @@ void ReferenceTable::forget(const INSTANCE *object)
     numbers.erase(object);
 }
 
-// Arrays that nobody holds go with the table: they only carried their data.
+// Whether the object was only found in the data of an unknown class, so that nobody holds it.
+static bool is_unclaimed(const Reference &reference)
+{
+    return reference.object && reference.isa != Array && !reference.pointers &&
+           !reference.object->refcount;
+}
+
+// What nobody holds goes with the table. Arrays only carried their data.
 void ReferenceTable::clear()
 {
+    for (auto &[number, reference] : references) // which forgets what goes with others
+        if (is_unclaimed(reference)) send(reference.object, "delete");
     auto ended = std::exchange(references, {});
     numbers.clear();
     record = reports = 0;

@@ -22,7 +22,7 @@ struct Block {
 inline int failing_allocation;
 inline bool fails_now(size_t size)
 {
-    return failing_allocation && !--failing_allocation && !open_reserve(size);
+    return failing_allocation && !--failing_allocation && !open_reserve(size) && ++refused_blocks;
 }
 
 // New memory reads new_byte or, cleared, 0. NULL when the system has no more.

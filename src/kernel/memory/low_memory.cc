@@ -43,11 +43,8 @@ char read_answer()
     return answer;
 }
 
-} // namespace
-
-bool zl::heap::ask_for_memory(size_t size, bool &waiting)
+bool ask_user(size_t size, bool &waiting)
 {
-    if (open_reserve(size)) return true;
     if (!g_mem_wait_for_mem || always_fail) return false;
     if (!always_wait && !waiting) {
         char text[128];
@@ -68,4 +65,13 @@ bool zl::heap::ask_for_memory(size_t size, bool &waiting)
     }
     wait_three_seconds();
     return true;
+}
+
+} // namespace
+
+bool zl::heap::ask_for_memory(size_t size, bool &waiting)
+{
+    if (open_reserve(size) || ask_user(size, waiting)) return true;
+    refused_blocks++;
+    return false;
 }

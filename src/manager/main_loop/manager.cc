@@ -4,6 +4,7 @@
 #include "zolpa/manager/manager.h"
 
 #include "devices/common/device_state.hh"
+#include "kernel/memory/reserve.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
 #include "manager/macros/hotkeys.hh"
@@ -82,6 +83,7 @@ extern "C" void *manager_get_stdmgr()
 {
     ZL_RECEIVER(CLASS, on_class);
     if (standard_manager) return self.done(standard_manager);
+    if (!heap::set_aside(heap::room_for_panels)) return self.fail("not enough memory for the menu");
     MANAGER *manager = send(self, "new-instance", "manager");
     if (!manager) return self.fail("Can't create manager instance");
     set_initial_values(manager);

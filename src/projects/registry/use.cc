@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "kernel/containers/list.hh"
+#include "kernel/memory/reserve.hh"
 #include "kernel/objects/sending.hh"
 #include "manager/standard.hh"
 #include "projects/registry/entries.hh"
@@ -216,6 +217,8 @@ void zl::show_item(const ItemEntry &entry)
 extern "C" void *project_use(int quiet)
 {
     ZL_RECEIVER(PROJECT);
+    if (!heap::set_aside(heap::room_for_panels))
+        return self.fail("not enough memory for the project");
     if (!set_up(self)) return self.done(nullptr);
     use_required(self, quiet);
     const bool is_first = self->use_count == 0;

@@ -2,6 +2,7 @@
 // and the object as it is right then.
 #include <cmath>
 
+#include "kernel/memory/reserve.hh"
 #include "scene/time/time_step.hh"
 #include "zolpa/manager/manager.h"
 
@@ -219,11 +220,16 @@ extern "C" void *timestep_get_object(INSTANCE *target, double time)
     const CLASS *isa = target ? target->isa : either(self->post_object, self->pre_object)->isa;
     if (!is_like(isa, mixture.first) || !is_like(isa, mixture.second))
         return self.fail("timestep_get_object: objects of different classes");
-    if (!target) target = send(isa, "new-instance", state_name);
+    const bool is_new = !target;
+    if (is_new) target = send(isa, "new-instance", state_name);
     if (!target || target == mixture.first || target == mixture.second)
         return self.fail("timestep_get_object: cannot interpolate from interpolate object");
+    // The methods of clients need not answer anything.
+    const heap::Shortage shortage;
     send(target, "interpol", mixture.first, mixture.second, mixture.factor);
-    return self.done(target);
+    if (!shortage) return self.done(target);
+    if (is_new) send(target, "delete");
+    return self.fail("timestep_get_object: not enough memory");
 }
 ZL_METHOD(TimeStep, "get-object", timestep_get_object, METHOD_UPDATES);
 

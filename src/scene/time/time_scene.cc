@@ -8,6 +8,7 @@
 
 #include <rpc/xdr.h>
 
+#include "kernel/memory/reserve.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/objects/info.hh"
 #include "kernel/objects/sending.hh"
@@ -33,13 +34,9 @@ namespace
 void fetch(TIMESCENE *scene)
 {
     // What scenes and lists answer to messages that they only pass on is no object to keep.
-    INSTANCE *object = nullptr;
-    if (send(scene->dynamic, "find-method", "get-object"))
-        object = send(scene->dynamic, "get-object", scene->object, scene->time);
-    if (object) {
-        scene->object = object;
-        scene->object_time = scene->time;
-    } else if (std::isnan(scene->object_time)) {
+    if (send(scene->dynamic, "find-method", "get-object") && time::fetch_object(scene, scene->time))
+        return;
+    if (std::isnan(scene->object_time)) {
         scene->object_time = scene->time;
     } else {
         scene->time = scene->object_time;
@@ -79,13 +76,31 @@ bool draw_source(TIMESCENE *scene)
 
 } // namespace
 
+bool zl::time::fetch_object(TIMESCENE *scene, double time)
+{
+    const heap::Shortage shortage;
+    INSTANCE *object = send(scene->dynamic, "get-object", scene->object, time);
+    if (object) {
+        scene->object = object;
+        scene->object_time = time;
+    } else if (shortage) {
+        // It may be anything now, and is to be fetched again.
+        if (scene->object) scene->object_time = NAN;
+        throw std::bad_alloc();
+    }
+    return object;
+}
+
 void zl::time::renew_states(INSTANCE *source)
 {
     const SharedObjects changed(source);
+    std::vector<TIMESCENE *> scenes;
     for (INSTANCE *each = TimeScene->first_instance; each; each = each->next) {
         auto *scene = reinterpret_cast<TIMESCENE *>(each);
-        if (scene->object && changed.are_at(scene->dynamic)) fetch(scene);
+        if (scene->object && changed.are_at(scene->dynamic)) scenes.push_back(scene);
     }
+    for (TIMESCENE *scene : scenes) scene->object_time = NAN; // also when a state lacks memory
+    for (TIMESCENE *scene : scenes) fetch(scene);
 }
 
 /// Sets the source of the scene's objects, or none for NULL: a time series, or anything that

@@ -117,6 +117,10 @@ inline void hold_objects(TIMESTEP *step, INSTANCE *pre_object, INSTANCE *post_ob
     refer(step->post_object, post_object);
 }
 
+// Gives a scene the object that its source has for the time. Answers false when there is none. Lack
+// of memory ends the method, and the object is fetched again before it is used.
+bool fetch_object(TIMESCENE *scene, double time);
+
 inline bool has_objects(const TIMESTEP *step)
 {
     return step->pre_object || step->post_object;

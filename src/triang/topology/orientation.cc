@@ -23,6 +23,7 @@ public:
     void spread()
     {
         std::vector<Step> way;
+        way.reserve(mesh->number_of_elements); // there must be room until all are turned
         if (turn_neighbours(0)) way.push_back({0, 0});
         while (!way.empty()) {
             Step &step = way.back();
@@ -98,11 +99,15 @@ extern "C" void *triang2d_switch_orient_send()
     Self<TRIANG2D> self(on_instance);
     if (!self) return self.fail("can't manage classes");
     if (!may_be_turned(self)) return self.done(nullptr);
-    if (self->number_of_elements) {
+    auto turn_first = [&] {
+        if (!self->number_of_elements) return;
         std::swap(self->vertex[0][0], self->vertex[0][1]);
         if (self->neighbour) std::swap(self->neighbour[0][0], self->neighbour[0][1]);
-    }
+    };
+    turn_first();
     printf("switch-");
-    return self.done(send(self, "orient-send"));
+    void *answer = send(self, "orient-send");
+    if (!answer) turn_first();
+    return self.done(answer);
 }
 ZL_METHOD(Triang2d, "switch-orient-send", triang2d_switch_orient_send, changes);

@@ -5,6 +5,7 @@
 #include "devices/postscript/ps.hh"
 #include "devices/recording_device.hh"
 #include "devices/rendered.hh"
+#include "kernel/memory/reserve.hh"
 #include "kernel/objects/class.hh"
 #include "printed.hh"
 #include "scratch_directory.hh"
@@ -91,6 +92,16 @@ protected:
 
 } // namespace
 
+TEST_F(Printing, APictureThatMayMissSomethingIsNotWritten)
+{
+    make_device("pic");
+    draw();
+    heap::refused_blocks++; // as when an object lacked memory to draw itself
+    EXPECT_FALSE(end_frame());
+    EXPECT_EQ(text_of("pic.ps"), "");
+    EXPECT_NE(file_of_frame(), "");
+}
+
 TEST_F(Printing, EveryOptionGivesAPageWithTheRightSideInFront)
 {
     const struct {
@@ -161,9 +172,9 @@ TEST_F(Printing, LettersWithAccentsAreThereAsInTheWindow)
         send(dev, "set-filename", "pic.ps");
         dev->text(Vec3(0, 0, 0), "\xe4");
         ASSERT_TRUE(end_frame());
-        EXPECT_TRUE(std::ranges::any_of(printed_page("pic.ps").pixels,
-                                        [](Pixel p) { return p != Pixel{255, 255, 255}; }))
-            << plain;
+        EXPECT_TRUE(std::ranges::any_of(printed_page("pic.ps").pixels, [](Pixel p) {
+            return p != Pixel{255, 255, 255};
+        })) << plain;
     }
 }
 

@@ -374,9 +374,11 @@ TEST(Adaptive, RefusesDamagedMeshesAndLeavesThemAlone)
     for (const auto &[message, damage] : damages) {
         ADAPT3D *mesh = make_spindle(6);
         send(mesh, "refine-init");
+        mesh->refine[2].flag = G_NO_COARSEN;
         damage(mesh);
         const std::vector<int> before(mesh->vertex[0], mesh->vertex[6]);
         EXPECT_EQ(reported([&] { EXPECT_FALSE(send(mesh, "refine-global-send")); }), message);
+        EXPECT_EQ(mesh->refine[2].flag, G_NO_COARSEN);
         EXPECT_EQ(mesh->number_of_points, 8);
         EXPECT_EQ(std::vector<int>(mesh->vertex[0], mesh->vertex[mesh->number_of_elements]),
                   before);

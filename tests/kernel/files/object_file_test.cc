@@ -190,6 +190,22 @@ TEST_F(ObjectFile, ReadsUnknownClassesAsTheirSuperclass)
     EXPECT_STREQ(copy->text, "behind the unknown");
 }
 
+TEST_F(ObjectFile, WhatOnlyAnUnknownObjectHeldIsFreed)
+{
+    NODE *node = new_node("root");
+    node->left = new_node("unreachable");
+    ASSERT_TRUE(write(node));
+    make_unknown("Node");
+    std::string text = bytes();
+    text[text.rfind("xode")] = 'N';
+    set_bytes(text);
+    const INSTANCE *newest = Node->first_instance;
+    NODE *copy = nullptr;
+    read(&copy);
+    EXPECT_EQ(copy, nullptr);
+    EXPECT_EQ(Node->first_instance, newest);
+}
+
 TEST_F(ObjectFile, DamagedFilesAreRefusedWhereverTheyAreCut)
 {
     NODE *node = new_node("root");

@@ -1,11 +1,26 @@
 // A client that runs in batch mode needs no display, whatever panels it makes.
 #include "devices/recording_device.hh"
+#include "kernel/memory/heap.hh"
 #include "manager/playground.hh"
 #include "manager/recording_control.hh"
 #include "printed.hh"
 
 using namespace zl;
 using namespace zl::test;
+
+// Each in a process of its own, which has no menu yet.
+TEST(BatchMode, AMenuThatLacksMemoryIsWholeAllTheSame)
+{
+    for (int allocation = 1; allocation < 10000; allocation += 333)
+        EXPECT_EXIT(
+            {
+                g_batch_mode = 1;
+                heap::failing_allocation = allocation;
+                exit(!send(Manager, "get-stdmgr"));
+            },
+            testing::ExitedWithCode(0), "")
+            << allocation;
+}
 
 TEST(BatchMode, OpensNoWindowUntilItEnds)
 {

@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include "devices/recording_device.hh"
+#include "kernel/memory/heap.hh"
 #include "objects.hh"
 #include "printed.hh"
 #include "scene/time/time_step.hh"
@@ -606,6 +607,25 @@ TEST_F(TimeSeries, ScenesShowTheObjectOfTheirTime)
     EXPECT_EQ(reported([&] { EXPECT_FALSE(send(scene, "display")); }),
               "display : timescene contains no dynamic instance");
     send(scene, "delete");
+}
+
+TEST_F(TimeSeries, AStateThatLackedMemoryIsFetchedAgain)
+{
+    RecordingDevice device;
+    bool lacked_memory = true;
+    for (int allocation = 1; lacked_memory; allocation++) {
+        TIMESCENE *scene = show(make_squares());
+        scene->time = 0.25;
+        reported([&] {
+            heap::failing_allocation = allocation;
+            send(scene, "display");
+            lacked_memory = !std::exchange(heap::failing_allocation, 0);
+        });
+        EXPECT_TRUE(send(scene, "display"));
+        EXPECT_EQ(scene->time, 0.25) << allocation;
+        EXPECT_EQ(height(scene->object), 0.25) << allocation;
+        send(scene, "delete");
+    }
 }
 
 TEST_F(TimeSeries, ScenesFollowACommonTime)
