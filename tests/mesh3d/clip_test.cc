@@ -215,6 +215,31 @@ TEST_F(Clip, ARefinedBallIsCutWhereItIsRound)
         }
 }
 
+// A knob on one of many elements, and a wave whose nodes are the vertices of the first refinement.
+TEST_F(Clip, WhatBulgesOutOfAFewElementsIsCutToo)
+{
+    const auto knob = [](double *p) {
+        if (length(Vec3(p[0], p[1], 0) - Vec3(0.5, 0.5, 0)) < 0.07 && p[2] == 1) p[2] = 1.04;
+    };
+    const auto wave = [](double *p) { p[2] += 0.15 * sin(2 * pi * p[0]); };
+    ReferenceMesh block({.shape = hexahedra, .cells = 7, .levels = 1, .bend = knob});
+    ReferenceMesh sheet({.shape = hexahedra, .cells = 1, .levels = 4, .bend = wave});
+    // Half way up, the knob is a square on its tip, and the crest a third of the wave.
+    for (auto [cube, height, area] :
+         {std::tuple(&block, 1.02, 2 / 784.0), {&sheet, 1.075, 1 / 3.0}}) {
+        cube->add_scalar("x", x_of);
+        set_plane({0, 0, 1}, height);
+        draw(cube->mesh, "clip-plane-disp");
+        EXPECT_NEAR(picture().area(), area, 0.02 * area);
+        draw(cube->mesh, "clip-isoline-multi-disp");
+        set_control("normal_x", 0);
+        set_control("normal_z", 1);
+        set_control("clip_dist", height);
+        draw(cube->mesh, "clip-isoline-multi-disp");
+        EXPECT_NEAR(picture().area(), area, 0.02 * area);
+    }
+}
+
 // Left of x = 0.5 the client says that large elements are good enough.
 struct GoodOnTheLeft {
     template <class Element> static double element(Element *at, auto...)

@@ -273,19 +273,24 @@ struct BND_FUNCTION {
 namespace
 {
 
-// The client's own record, since its data may change at any time. NULL once the function was
-// removed.
+// The client's own record, since its data may change at any time. A time series replaces the
+// functions of its mesh at each step by new ones of the same names. NULL once there is none.
 const F_HDATA3D *source(HELEMENT2D *face, void *data)
 {
-    const auto &wanted = *static_cast<const BND_FUNCTION *>(data);
+    auto &wanted = *static_cast<BND_FUNCTION *>(data);
     const GENMESH_FDATA *head = solid(face)->mesh->f_data;
-    for (auto *each = head; each; each = each->next == head ? nullptr : each->next)
-        if (each == wanted.record) {
-            const bool is_same =
-                wanted.name == each->name && wanted.dimension == each->dimension_of_value;
-            return is_same ? reinterpret_cast<const F_HDATA3D *>(each) : nullptr;
-        }
-    return nullptr;
+    const auto find = [&](auto &&is_wanted) {
+        const GENMESH_FDATA *each = head;
+        while (each && !is_wanted(each)) each = each->next == head ? nullptr : each->next;
+        return each;
+    };
+    const auto fits = [&](const GENMESH_FDATA *each) {
+        return wanted.name == each->name && wanted.dimension == each->dimension_of_value;
+    };
+    const GENMESH_FDATA *known = wanted.record;
+    if (!find([=](auto *each) { return each == known; }) || !fits(known))
+        wanted.record = find(fits);
+    return reinterpret_cast<const F_HDATA3D *>(wanted.record);
 }
 
 // Calls one of the client's call-backs, if it is there.

@@ -86,26 +86,36 @@ template <class Element> bool is_bent(Element *element)
     return length(shift_of_children(element)) > 1e-6 * Extent(element).size();
 }
 
-// Tells a mesh that follows curves from a straight one, which should not pay for them: only some
-// of its elements are looked at, ever fewer.
+// The same for the refinement behind the one that rise_over measures, which may leave all vertices
+// of a wave where they were.
+template <class Element> bool is_bent_further_on(Element *element)
+{
+    if (element->parent) return is_bent(element);
+    bool found = false;
+    if (element->has_children)
+        for_each_child(element, FILL_COORD | FILL_VINH,
+                       [&](Element *child) { return !(found = is_bent(child)); });
+    return found;
+}
+
+// Tells a mesh that follows curves from a straight one, which should not pay for them. Curves may
+// be anywhere in a large mesh, so that it looks at every element that it is asked about, and at
+// some, ever fewer, one refinement further. Ask only where a bulge would matter.
 class Bends
 {
 public:
     // Whether this element, or one before it, was bent.
     template <class Element> bool seen(Element *element)
     {
-        if (found || asked++ < next) return found;
+        if (found) return true;
+        if (length(rise_over(element)) > 1e-6 * Extent(element).size()) return found = true;
+        if (asked++ < next) return false;
         next += next / 4 + 1;
-        return found = is_bent(element);
+        return found = is_bent_further_on(element);
     }
-    // How far its descendants may stand out of an element.
-    template <class Element> double bulge(Element *element)
-    {
-        return element->has_children && seen(element) ? bulge_of(element) : 0;
-    }
-    bool found = false;
 
 private:
+    bool found = false;
     int asked = 0, next = 0;
 };
 

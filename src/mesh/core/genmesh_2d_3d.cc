@@ -141,7 +141,10 @@ template <class Mesh> void include_bulges(Mesh *mesh, Extent &box)
         const Extent own(element);
         box.include(own.low);
         box.include(own.high);
-        return box.contains(own, rise_over(element)) ? MESH_SKIP : MESH_DESCEND;
+        const double most = bulge_of(element); // costs less than looking at the children
+        return box.contains(own, {most, most, most}) || box.contains(own, rise_over(element))
+                   ? MESH_SKIP
+                   : MESH_DESCEND;
     };
     traverse(mesh, std::min(mesh->max_level, HMESH3D_MAX_LEVEL - 1), FILL_COORD | FILL_VINH,
              may_widen, [](Element *, int) {});
@@ -155,12 +158,12 @@ template <class Mesh> void *get_bnd_box(std::array<double *, 3> min, std::array<
         box.low[axis] = *min[axis];
         box.high[axis] = *max[axis];
     }
-    Bends bends;
+    bool is_refined = false;
     for_each_macro<Mesh>(self, FILL_COORD, [&](auto *element) {
         for (int i = 0; i < vertex_count(element); i++) box.include(element->vertex[i]);
-        bends.seen(element);
+        is_refined |= element->has_children != 0;
     });
-    if (bends.found) include_bulges<Mesh>(self, box);
+    if (is_refined) include_bulges<Mesh>(self, box);
     for (int axis = 0; axis < 3; axis++) {
         *min[axis] = box.low[axis];
         *max[axis] = box.high[axis];

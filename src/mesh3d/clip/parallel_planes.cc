@@ -51,7 +51,8 @@ public:
             const int answer = test_if_proceed(element, unmasked);
             if (answer == MESH_INTERRUPTED) return answer;
             const bool may_bulge = answer == MESH_DESCEND;
-            if (!is_met(element) && !(may_bulge && is_met(element, bends.bulge(element))))
+            if (!is_met(element) &&
+                !(may_bulge && is_met(element, bulge_of(element)) && bends.seen(element)))
                 return MESH_SKIP;
             return answer == MESH_ACT ? answer : within_set(frame.context.dat_set, element, answer);
         };

@@ -132,10 +132,13 @@ private:
         if (user_breaks(frame.dev)) return MESH_INTERRUPTED;
         std::vector<size_t> &own = met[depth + 1];
         own.clear();
-        for (size_t j : met[depth])
-            if (may_meet(curtain.panels[j], element) ||
-                may_meet(curtain.panels[j], element, bends.bulge(element)))
+        const double bulge = bulge_of(element);
+        for (size_t j : met[depth]) {
+            const Panel &panel = curtain.panels[j];
+            if (may_meet(panel, element) ||
+                (bulge > 0 && may_meet(panel, element, bulge) && bends.seen(element)))
                 own.push_back(j);
+        }
         if (own.empty()) return MESH_SKIP;
         const bool descends = element->has_children && depth < frame.mesh->level_of_interest;
         return within_set(frame.context.dat_set, element, descends ? MESH_DESCEND : MESH_ACT);

@@ -6,6 +6,7 @@
 #include "kernel/objects/class.hh"
 #include "mesh/core/walk.hh"
 #include "mesh/functions/evaluator.hh"
+#include "mesh/functions/selector.hh"
 #include "mesh/reference_mesh.hh"
 #include "objects.hh"
 #include "printed.hh"
@@ -182,6 +183,10 @@ TEST_F(Adaptors, TheBoundaryShowsTheClientsDataOfTheMoment)
     };
     EXPECT_EQ(value(), 1);
     function->function_data = const_cast<void *>(later);
+    EXPECT_EQ(value(), 2);
+    F_HDATA3D next = *reinterpret_cast<F_HDATA3D *>(function);
+    next.name = const_cast<char *>("now");
+    renew_functions(cube.mesh, [&] { send(cube.mesh, "add-function", &next); }); // a time step
     EXPECT_EQ(value(), 2);
     send(cube.mesh, "remove-function", "now");
     EXPECT_EQ(value(), 0);
