@@ -1,5 +1,6 @@
 // Graphs, arrows, particles and inspectors of 2d call-back meshes, and the displays of hp meshes
 // and of curved elements.
+#include <numbers>
 #include <set>
 
 #include "mesh/reference_mesh.hh"
@@ -92,6 +93,19 @@ TEST_F(Displays2d, TheGraphOfALinearFunctionIsAPlane)
         EXPECT_NEAR(picture().area(), 3, 1e-12);
         EXPECT_EQ(picture().lowest()[2], -2);
         EXPECT_EQ(picture().inward_normals(), 0);
+    }
+}
+
+// Estimates say that one large element is good enough for a constant.
+TEST_F(Displays2d, ADiscIsRoundWhateverTheFunction)
+{
+    ReferenceMesh disc(
+        {.shape = quadrilaterals, .cells = 1, .levels = 4, .low = -1, .bend = make_round});
+    const auto constant = [](const double *, double, double *value) { value[0] = value[1] = 0.5; };
+    disc.add_function("constant", 2, constant, {.curvature = 0})->threshold = 1;
+    for (const char *method : {"rgb-disp", "function-graph-disp"}) {
+        draw(disc.mesh, method);
+        EXPECT_NEAR(picture().area(), std::numbers::pi, 0.01) << method;
     }
 }
 

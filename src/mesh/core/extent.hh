@@ -119,6 +119,13 @@ private:
     int asked = 0, next = 0;
 };
 
+template <class Mesh> bool follows_curves(Mesh *mesh)
+{
+    Bends bends;
+    return mesh->max_level > 0 &&
+           !for_each_macro(mesh, FILL_COORD, [&](auto *element) { return !bends.seen(element); });
+}
+
 // Whether a display may stop at an element: the function, which may be NULL, is fine enough, and no
 // curve is lost.
 template <class Element>

@@ -63,6 +63,15 @@ template <class Element> bool knows_vertex_errors(const GENMESH_FDATA *function)
            no_vertex_estimate<Element>;
 }
 
+// The same for elements, in place of their descendants.
+template <class Element> bool knows_element_errors(const GENMESH_FDATA *function)
+{
+    using Function = typename TypesOf<Element>::Function;
+    if (!function || !function->get_element_estimate) return false;
+    return reinterpret_cast<const Function *>(function)->get_element_estimate !=
+           no_element_estimate<Element>;
+}
+
 // ---- evaluating
 
 // Room for one value of a function. It allocates only for functions of very many components.

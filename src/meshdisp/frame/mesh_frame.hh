@@ -2,6 +2,7 @@
 // and the traversal. isolines/isolines2d.cc shows all of it at work.
 #pragma once
 
+#include "mesh/core/extent.hh"
 #include "mesh/core/projections.hh"
 #include "mesh/core/walk.hh"
 #include "meshdisp/frame/frame.hh"
@@ -62,6 +63,10 @@ public:
     // off.
     template <class Kind, class Action> bool walk(int criteria, Action &&action)
     {
+        // The function's estimates say nothing of the curves that would be lost.
+        if (criteria == by_function && knows_element_errors<ElementOf<Record>>(context.f_data) &&
+            follows_curves(mesh))
+            criteria |= by_geometry;
         Kind kind(context);
         return walk(kind, criteria, test_of(criteria), action);
     }
