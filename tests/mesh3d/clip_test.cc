@@ -9,6 +9,7 @@
 #include "zolpa/devices/picking.h"
 #include "zolpa/math.h"
 #include "zolpa/mesh3d/clip.h"
+#include "zolpa/scene/scene.h"
 
 using namespace zl;
 using namespace zl::test;
@@ -545,6 +546,31 @@ TEST_F(Clip, SpadesStandOnThePickedLine)
     send(cube.mesh, "sp-set-mode-to-plane");
     draw(cube.mesh, "spades-disp");
     EXPECT_NEAR(picture().area(), 1, 1e-9);
+}
+
+// The button is pressed when the scene's matrix no longer holds.
+TEST_F(Clip, SpadesArePickedWhereTheSceneShowsTheMesh)
+{
+    ReferenceMesh cube({tetrahedra, 2, 2});
+    cube.add_scalar("x", x_of);
+    SCENE *scene = send(Scene, "new-instance", "moved");
+    send(scene, "set-object", cube.mesh);
+    scene->matrix_flag = G_MATRIX_MODEL;
+    scene->matrix[0][3] = -0.5;
+    draw(scene, "spades-disp");
+    picture().picks = {{-0.4, 0.2, G_PICK_LEFT}, {0.4, 0.2, G_PICK_LEFT}, {0, 0, G_PICK_RIGHT}};
+    send(control_named("pick spades"), "perform-action");
+    draw(scene, "spades-disp");
+    double left = HUGE_VAL, right = -HUGE_VAL;
+    for (const Patch &patch : picture().patches)
+        for (const Vertex &corner : patch.vertices) {
+            left = std::min(left, corner.position[0]);
+            right = std::max(right, corner.position[0]);
+        }
+    EXPECT_NEAR(left, -0.4, 0.02); // with a post
+    EXPECT_NEAR(right, 0.4, 0.02);
+    send(cube.mesh, "sp-set-mode-to-plane");
+    send(scene, "delete");
 }
 
 TEST_F(Clip, SurvivesDegenerateSettingsAndBreaks)

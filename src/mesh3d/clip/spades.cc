@@ -5,6 +5,7 @@
 #include "manager/standard.hh"
 #include "mesh/core/extent.hh"
 #include "mesh3d/clip/colored_section.hh"
+#include "meshdisp/frame/shown_place.hh"
 #include "zolpa/devices/picking.h"
 #include "zolpa/mesh3d/clip.h"
 #include "zolpa/triang/triang.h"
@@ -43,6 +44,7 @@ struct Curtain {
 } curtain;
 
 int shows_spades = 0, rotate_flat = 0;
+ShownPlace place;
 
 Curtain curtain_over(const std::vector<Vec3> &polyline)
 {
@@ -241,6 +243,7 @@ extern "C" void *genmesh3d_spades_disp()
     if (!frame.use_colorbar("GenMesh3d: spades-disp", false)) return frame.fail();
     frame.use_function("scalar", "vector", "default");
     frame.show(panel);
+    place.note(frame);
     if (!shows_spades) return send(frame.mesh, "clip-isoline-disp") ? frame.done() : frame.fail();
     if (!frame.context.f_data) return frame.fail("sp_projection: no function");
     if (!PanelPainter(frame).draw()) return frame.fail();
@@ -263,6 +266,7 @@ extern "C" void *genmesh3d_sp_pick_polygon()
     if (!send(Manager, "get-stdmgr"))
         return self.fail("GenMesh3d: sp-pick-polygon: cound not get standard manager");
     Held held(self);
+    const InShownPlace in(place, self);
     std::vector<Vec3> polyline;
     int key;
     do {

@@ -6,6 +6,7 @@
 #include "kernel/system/text.hh"
 #include "meshdisp/frame/mesh_frame.hh"
 #include "meshdisp/frame/polygons.hh"
+#include "meshdisp/frame/shown_place.hh"
 #include "meshdisp/vectors/particle_colors.hh"
 #include "zolpa/manager/manager.h"
 #include "zolpa/projects/project.h"
@@ -27,6 +28,7 @@ struct {
     int shows_legend = 1;
     double legend[2] = {0.7, 0.9};
 } settings;
+ShownPlace place;
 
 // The same in every frame and in every run.
 struct Chance {
@@ -190,6 +192,7 @@ extern "C" void *genmesh2d_multidim_disp()
     if (settings.density < 0) error("hm2_multidim: Negative number of patches to draw!");
     use_components(function->dimension_of_value);
     frame.show(panel);
+    place.note(frame);
     frame.unlit();
     frame.keep_line_color();
 
@@ -218,8 +221,10 @@ extern "C" void *genmesh2d_multidim_probe()
 {
     ZL_RECEIVER(GENMESH2D);
     if (!send(self, "find-method", "point-probe-send")) g_project_add("probe");
-    if (send(self, "find-method", "point-probe-send"))
+    if (send(self, "find-method", "point-probe-send")) {
+        const InShownPlace in(place, self);
         return self.done(send(self, "point-probe-send"));
+    }
     g_infobox("exact local evaluation", "This kind of mesh has no point probe.");
     return self.done(nullptr);
 }
