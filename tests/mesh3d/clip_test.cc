@@ -555,21 +555,24 @@ TEST_F(Clip, SpadesArePickedWhereTheSceneShowsTheMesh)
     cube.add_scalar("x", x_of);
     SCENE *scene = send(Scene, "new-instance", "moved");
     send(scene, "set-object", cube.mesh);
-    scene->matrix_flag = G_MATRIX_MODEL;
     scene->matrix[0][3] = -0.5;
-    draw(scene, "spades-disp");
-    picture().picks = {{-0.4, 0.2, G_PICK_LEFT}, {0.4, 0.2, G_PICK_LEFT}, {0, 0, G_PICK_RIGHT}};
-    send(control_named("pick spades"), "perform-action");
-    draw(scene, "spades-disp");
-    double left = HUGE_VAL, right = -HUGE_VAL;
-    for (const Patch &patch : picture().patches)
-        for (const Vertex &corner : patch.vertices) {
-            left = std::min(left, corner.position[0]);
-            right = std::max(right, corner.position[0]);
-        }
-    EXPECT_NEAR(left, -0.4, 0.02); // with a post
-    EXPECT_NEAR(right, 0.4, 0.02);
-    send(cube.mesh, "sp-set-mode-to-plane");
+    for (int kind : {G_MATRIX_MODEL, G_MATRIX_VIEW}) {
+        scene->matrix_flag = kind;
+        draw(scene, "spades-disp");
+        picture().picks = {{-0.4, 0.2, G_PICK_LEFT}, {0.4, 0.2, G_PICK_LEFT}, {0, 0, G_PICK_RIGHT}};
+        send(control_named("pick spades"), "perform-action");
+        draw(scene, "spades-disp");
+        double left = HUGE_VAL, right = -HUGE_VAL;
+        for (const Patch &patch : picture().patches)
+            for (const Vertex &corner : patch.vertices) {
+                left = std::min(left, corner.position[0]);
+                right = std::max(right, corner.position[0]);
+            }
+        const double shift = kind == G_MATRIX_VIEW ? 0.5 : 0; // recorded before the view
+        EXPECT_NEAR(left, shift - 0.4, 0.02) << kind;         // with a post
+        EXPECT_NEAR(right, shift + 0.4, 0.02) << kind;
+        send(cube.mesh, "sp-set-mode-to-plane");
+    }
     send(scene, "delete");
 }
 
