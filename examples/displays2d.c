@@ -320,7 +320,9 @@ void *genmesh2d_isoline_disp(void), *hpmesh2d_isoline_disp(void), *hpmesh2d_pdeg
 static void set_up_bar(void *(*display)(void), const char *title, double min, double max)
 {
     COLORBAR *bar = ZOLPA(Colorbar, "get-stdcolorbar")(display, title);
-    ZOLPA(bar, "setup")(CB_MIN_MAX, min, max, CB_MODULE, &CbmHsv, CB_LINE_DISTANCE, 0.05, CB_END);
+    ZOLPA(bar, "setup") /* in the corner that the domain leaves free */
+    (CB_MIN_MAX, min, max, CB_MODULE, &CbmHsv, CB_LINE_DISTANCE, 0.05, CB_POSITION, 0.3, -0.75, 0.9,
+     CB_SIZE, 0.1, 0.5, CB_END);
 }
 
 int main(int argc, char **argv)

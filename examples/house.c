@@ -17,6 +17,9 @@ int main(int argc, char **argv)
     view[1][3] = -0.3;
     manager->graphic->transform(G_MODE_SET, G_MATRIX_VIEW, view);
     ZOLPA(manager->graphic, "set-glbl-gr-ptch")(G_PATCH);
+    LIGHTSOURCE_DEV sun = {G_LIGHT_DIRECTIONAL, 1, {1, 1, 1}, {0}, {0.3, 0.5, 1}, 0};
+    manager->graphic->lightsource(G_MODE_SET, 2, &sun);
+    g_ctl_set_lights(); /* the page "light" shows it, too */
 
     /* A project puts its object into the first empty scene of those on show. */
     SCENE *scene = ZOLPA(Scene, "new-instance")("garden");

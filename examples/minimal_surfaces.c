@@ -1,6 +1,6 @@
 /* A minimal surface from its Weierstrass data. The page "opts" has what can be done with it:
  *
- *     read *.in           another member of the catalogue; then "compute"
+ *     read *.in           another member of the catalogue; then "compute", and the key w to fit it
  *     reset, compute      the surface anew, after a ruler has been moved
  *     geometry displays   its domain, Gauss image, conjugate, associates and curvature
  *     reflect             continues it across a straight or planar boundary curve
