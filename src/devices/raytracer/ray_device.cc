@@ -1,11 +1,13 @@
 // GraphicRay, the device that describes what is drawn as a scene for the Rayshade ray tracer:
-// patches become triangles with a normal at each corner, materials become surfaces.
+// patches become triangles with a normal at each corner, materials and colours become surfaces.
+#include <algorithm>
 #include <array>
 #include <utility>
 #include <vector>
 
 #include "devices/common/attribute_table.hh"
 #include "devices/common/device_state.hh"
+#include "devices/common/polygon.hh"
 #include "devices/common/transform_matrix.hh"
 #include "kernel/files/replace_file.hh"
 #include "kernel/objects/class.hh"
@@ -22,14 +24,29 @@ struct RAY_INFO : DeviceMatrices {
     explicit RAY_INFO(const char *name) : file(name) {}
 
     struct Corner {
-        Vec3 position, normal;
+        Vec3 position; // to be divided by w
+        double w;
+        Vec3 normal, color;
+        double opacity;
+
+        friend Corner between(const Corner &a, const Corner &b, double t)
+        {
+            return {zl::between(a.position, b.position, t), std::lerp(a.w, b.w, t),
+                    zl::between(a.normal, b.normal, t), zl::between(a.color, b.color, t),
+                    std::lerp(a.opacity, b.opacity, t)};
+        }
     };
     ReplacedFile file;
     SUPROP_DEV suprop = {};
+    SUPROP_DEV written_surface = {}; // which the next triangle would have
     int surface_number = 0;
+    int light_model = 1;
     std::vector<Corner> corners;  // of the patch so far
     size_t corners_per_patch = 0; // after so many the next patch begins; 0: any number
-    Vec3 normal;
+    Vec3 normal;                  // 0 while the patch has none
+    Vec3 color;
+    double opacity = 1;
+    bool has_color = false;
     bool lines_reported = false;
     bool is_incomplete = false; // there was no memory for a patch
 };
@@ -51,10 +68,10 @@ void write(FILE *file, const char *word, const Vec3 &v)
     fprintf(file, "%s%6.4f %6.4f %6.4f\n", word, v[0], v[1], v[2]);
 }
 
-void write_surface(RAY_INFO &info)
+void write_surface(RAY_INFO &info, const SUPROP_DEV &p)
 {
     DecimalPoint decimal_point;
-    const SUPROP_DEV &p = info.suprop;
+    info.written_surface = p;
     fprintf(info.file, "\nsurface S%d\n", ++info.surface_number);
     write(info.file, "ambient ", p.ambient);
     write(info.file, "diffuse ", p.diffuse);
@@ -63,7 +80,20 @@ void write_surface(RAY_INFO &info)
             1 - p.opacity);
 }
 
-// The ray tracer cannot cope with corners that coincide, or that are not numbers.
+// A colour of the patch's own takes the place of the material's. Without light it is seen as it is.
+SUPROP_DEV surface_with(const RAY_INFO &info, const Vec3 &color, double opacity)
+{
+    SUPROP_DEV surface = info.suprop;
+    if (!info.has_color) return surface;
+    color.copy_to(surface.ambient);
+    (info.light_model ? color : Vec3()).copy_to(surface.diffuse);
+    if (!info.light_model) Vec3().copy_to(surface.specular);
+    surface.opacity = opacity;
+    return surface;
+}
+
+// The ray tracer cannot cope with corners that coincide, or that are not numbers, and leaves out
+// triangles without normals.
 void write_triangle(RAY_INFO &info, const std::array<RAY_INFO::Corner, 3> &corners)
 {
     for (int i = 0; i < 3; i++) {
@@ -71,11 +101,50 @@ void write_triangle(RAY_INFO &info, const std::array<RAY_INFO::Corner, 3> &corne
         if (dot(side, side) < 1e-6 || !std::isfinite(length(side) + length(corners[i].normal)))
             return;
     }
+    const auto &[a, b, c] = corners;
+    const SUPROP_DEV surface = surface_with(info, (a.color + b.color + c.color) / 3,
+                                            (a.opacity + b.opacity + c.opacity) / 3);
+    if (memcmp(&surface, &info.written_surface, sizeof surface)) write_surface(info, surface);
+    const Vec3 upright = unit(cross(b.position - a.position, c.position - a.position));
     DecimalPoint decimal_point;
     fprintf(info.file, "triangle S%d\n", info.surface_number);
-    for (const auto &[p, n] : corners)
+    for (const RAY_INFO::Corner &corner : corners) {
+        const Vec3 &p = corner.position, &n = length(corner.normal) > 0 ? corner.normal : upright;
         fprintf(info.file, "%6.4f %6.4f %6.4f %6.4f %6.4f %6.4f\n", p[0], p[1], p[2], n[0], n[1],
                 n[2]);
+    }
+}
+
+int lose_patch(RAY_INFO &info)
+{
+    info.corners.clear();
+    info.is_incomplete = true;
+    return without_memory("GraphicRay");
+}
+
+// The view of the file has no perspective. That of a camera is in the places of the corners, once
+// what lies too near to it, or behind it, is cut off.
+void apply_perspective(std::vector<RAY_INFO::Corner> &corners)
+{
+    if (std::ranges::all_of(corners, [](const auto &corner) { return corner.w == 1; })) return;
+    std::vector<RAY_INFO::Corner> seen(corners.size() * 3 / 2 + 1);
+    const auto distance = [](const auto &corner) { return corner.w - corner.position[2]; };
+    seen.resize(cut_polygon(corners.data(), int(corners.size()), distance, seen.data()));
+    for (RAY_INFO::Corner &corner : seen) corner.position *= 1 / corner.w;
+    corners = std::move(seen);
+}
+
+int finish_patch(RAY_INFO &info)
+{
+    try {
+        apply_perspective(info.corners);
+    } catch (...) {
+        return lose_patch(info);
+    }
+    for (size_t i = 2; i < info.corners.size(); i++)
+        write_triangle(info, {info.corners[0], info.corners[i - 1], info.corners[i]});
+    info.corners.clear();
+    return 0;
 }
 
 // Once is enough: a report waits for the user.
@@ -83,6 +152,20 @@ int refuse_line()
 {
     if (!current_info_ray || std::exchange(current_info_ray->lines_reported, true)) return 0;
     return error("rayshade doesn't accept lines");
+}
+
+int set_color(const double *rgb, double opacity)
+{
+    if (!current_info_ray) return 0;
+    current_info_ray->color = rgb;
+    current_info_ray->opacity = opacity;
+    current_info_ray->has_color = true;
+    return 0;
+}
+
+int patch_color4(const VEC4 rgba)
+{
+    return set_color(rgba, rgba[3]);
 }
 
 template <size_t corners_per_patch> int begin_patch()
@@ -102,9 +185,12 @@ extern "C" {
 int g_ray_attribute(int mode, int type, void *data)
 {
     if (mode == G_MODE_ASK) return type == G_COLOR_ABILITY || type == G_ZBUFF_ABILITY;
-    if (type != G_PATCH_SUPROP || !data || !current_info_ray) return 0;
-    plain<&RAY_INFO::suprop>(*current_info_ray, mode, data);
-    if (mode == G_MODE_SET) write_surface(*current_info_ray);
+    if (!data || !current_info_ray) return 0;
+    RAY_INFO &info = *current_info_ray;
+    if (type == G_LIGHT_MODEL) plain<&RAY_INFO::light_model>(info, mode, data);
+    if (type != G_PATCH_SUPROP) return 0;
+    plain<&RAY_INFO::suprop>(info, mode, data);
+    if (mode == G_MODE_SET) write_surface(info, info.suprop);
     return 0;
 }
 
@@ -141,10 +227,10 @@ int g_ray_end_patch()
 {
     RAY_INFO *info = current_info_ray;
     if (!info) return 0;
-    for (size_t i = 2; i < info->corners.size(); i++)
-        write_triangle(*info, {info->corners[0], info->corners[i - 1], info->corners[i]});
-    info->corners.clear();
-    return 0;
+    const int result = finish_patch(*info);
+    info->normal = {};
+    info->has_color = false;
+    return result;
 }
 
 int g_ray_patch_vertex(const VEC3 p)
@@ -153,13 +239,18 @@ int g_ray_patch_vertex(const VEC3 p)
     if (!info) return 0;
     Vec3 position;
     g_matrix44_mult_vec3_1(position, info->combined, p);
+    const double *row = info->combined[3], w = dot(row, p) + row[3];
     try {
-        info->corners.push_back({position, info->normal});
+        info->corners.push_back({position, w, info->normal, info->color, info->opacity});
     } catch (...) {
-        info->is_incomplete = true;
-        return without_memory(__func__);
+        return lose_patch(*info);
     }
-    return info->corners.size() == info->corners_per_patch ? g_ray_end_patch() : 0;
+    return info->corners.size() == info->corners_per_patch ? finish_patch(*info) : 0;
+}
+
+int g_ray_patch_color(const VEC3 rgb)
+{
+    return set_color(rgb, 1);
 }
 
 // What a scene file has no words for.
@@ -172,10 +263,6 @@ int g_ray_clear()
     return 0;
 }
 int g_ray_message(int, void *)
-{
-    return 0;
-}
-int g_ray_patch_color(const VEC3)
 {
     return 0;
 }
@@ -231,6 +318,7 @@ void fill_operations(GRAPHICDEVICE *dev)
     dev->begin_patch3 = dev->begin_patch3_direct = begin_patch<3>;
     dev->begin_patch4 = dev->begin_patch4_direct = begin_patch<4>;
     dev->patch_color = dev->patch_color_direct = g_ray_patch_color;
+    dev->patch_color4 = dev->patch_color4_direct = patch_color4;
     dev->patch_normal = dev->patch_normal_direct = g_ray_patch_normal;
     dev->patch_vertex = dev->patch_vertex_direct = g_ray_patch_vertex;
     dev->end_patch = dev->end_patch_direct = g_ray_end_patch;

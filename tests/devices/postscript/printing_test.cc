@@ -10,6 +10,7 @@
 #include "printed.hh"
 #include "scratch_directory.hh"
 #include "zolpa/kernel/rcdev.h"
+#include "zolpa/scene/camera.h"
 
 using namespace zl;
 using namespace zl::test;
@@ -353,4 +354,42 @@ TEST(RayTracer, TheSceneFileHasViewLightsSurfacesAndTriangles)
               "");
     EXPECT_EQ(text_of("zolpa.ray"), file);
     send(tile, "delete");
+}
+
+// The corners and normals of all triangles, and the ambient colour of each.
+std::string triangles_in(const std::string &file)
+{
+    std::string triangles, ambient;
+    std::istringstream lines(file);
+    for (std::string line; std::getline(lines, line);) {
+        if (line.starts_with("ambient")) ambient = line;
+        if (!line.starts_with("triangle")) continue;
+        triangles += ambient + "\n";
+        for (int i = 0; i < 3 && std::getline(lines, line); i++) triangles += line + "\n";
+    }
+    return triangles;
+}
+
+TEST(RayTracer, TrianglesHaveTheColoursTheNormalsAndThePerspectiveOfThePicture)
+{
+    ScratchDirectory scratch;
+    GRAPHICDEVICE *dev = send(GraphicRay, "new-instance", "scene.ray");
+    {
+        StandardDevice standard(dev);
+        {
+            SavedAttribute unlit(dev, G_LIGHT_MODEL, 0);
+            triangle(dev, {Vec3(), {0.5, 0, 0}, {0, 0.5, 0}}, {green, green, green});
+        }
+        send(Camera, "set", 0.0, 0.0, 2.0, 0.0, 0.0, 0.0, 0.0, 1.0, 0.0, 2.0, 1.0, 3.0);
+        for (double z : {0.5, 3.0}) // the second one is behind the camera
+            triangle(dev, {Vec3(0, 0, z), {0.5, 0, z}, {0, 0.5, z}}, {red, red, red});
+    }
+    send(dev, "delete");
+    EXPECT_EQ(triangles_in(text_of("scene.ray")),
+              "ambient 0.0000 1.0000 0.0000\n0.0000 0.0000 0.0000 0.0000 0.0000 1.0000\n"
+              "0.5000 0.0000 0.0000 0.0000 0.0000 1.0000\n"
+              "0.0000 0.5000 0.0000 0.0000 0.0000 1.0000\n"
+              "ambient 1.0000 0.0000 0.0000\n0.0000 0.0000 0.0000 0.0000 0.0000 1.0000\n"
+              "0.6667 0.0000 0.0000 0.0000 0.0000 1.0000\n"
+              "0.0000 0.6667 0.0000 0.0000 0.0000 1.0000\n");
 }
