@@ -56,6 +56,7 @@ void set_defaults(X11_INFO &info)
     paint(info.point_color, {1, 1, 1});
     for (auto *color : {&info.suprop.ambient, &info.suprop.diffuse, &info.suprop.specular})
         paint(*color, {1, 1, 1});
+    info.suprop.opacity = 1; // for the devices and files that take this state over
     info.depthcue = {0, -1.0, 1.0, 0.1};
     info.whole_shininess = true;
     info.point_size = 4;

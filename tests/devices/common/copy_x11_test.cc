@@ -83,16 +83,20 @@ TEST(CopyDevice, AnotherWindowShowsTheSamePicture)
 
 TEST(CopyDevice, AnotherKindOfDeviceShowsTheSameColours)
 {
-    GRAPHICDEVICE *dev = send(GraphicOgl, "new-instance", "never told a surface");
-    ASSERT_NE(dev, nullptr);
-    send(dev, "set-stddev");
-    GRAPHICDEVICE *copy = send(dev, "copy", GraphicX11, "copy");
-    ASSERT_NE(copy, nullptr);
-    send(copy, "set-stddev");
-    SUPROP_DEV surface = {};
-    copy->attribute(G_MODE_GET, G_PATCH_SUPROP, &surface);
-    EXPECT_EQ(surface.diffuse[0], 1);
-    EXPECT_EQ(surface.opacity, 1);
-    send(dev, "set-stddev");
-    send(copy, "delete");
+    for (CLASS *kind : {GraphicOgl, GraphicX11}) {
+        GRAPHICDEVICE *dev = send(kind, "new-instance", "never told a surface");
+        ASSERT_NE(dev, nullptr);
+        send(dev, "set-stddev");
+        GRAPHICDEVICE *copy =
+            send(dev, "copy", kind == GraphicOgl ? GraphicX11 : GraphicOgl, "copy");
+        ASSERT_NE(copy, nullptr);
+        send(copy, "set-stddev");
+        SUPROP_DEV surface = {};
+        copy->attribute(G_MODE_GET, G_PATCH_SUPROP, &surface);
+        EXPECT_EQ(surface.diffuse[0], 1) << kind->name;
+        EXPECT_EQ(surface.opacity, 1) << kind->name;
+        send(dev, "set-stddev");
+        send(copy, "delete");
+        send(dev, "delete");
+    }
 }
