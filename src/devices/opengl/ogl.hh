@@ -254,9 +254,10 @@ void select_font(const char *name);
 // While a list is recorded, OpenGL keeps what it is told for later instead of doing it, so that
 // nothing may be taken for done.
 struct Recording {
-    bool active;    // between begin_list and end_list
-    bool in_stereo; // the left eye's picture is drawn and recorded at the same time
-    bool light_set; // these attributes were set since the list began
+    const OGL_INFO *device; // whose list is recorded, or NULL
+    bool active;            // between begin_list and end_list
+    bool in_stereo;         // the left eye's picture is drawn and recorded at the same time
+    bool light_set;         // these attributes were set since the list began
     bool surface_set;
     bool line_color_set;
     bool uses_line_color; // there are lines in the colour of the caller

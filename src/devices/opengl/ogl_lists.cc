@@ -82,6 +82,7 @@ int g_ogl_begin_list(int global)
     if (!list) return zl::error("List-Nr equal zero");
     copy_attributes(*current_info_ogl, before_list);
     recording = {};
+    recording.device = current_info_ogl;
     recording.active = true;
     g_matrix44_set_identity(recording.motion);
     recorded_list = list;

@@ -271,6 +271,7 @@ bool zl::ogl::open_windows(OGL_INFO &info, const char *name)
 void zl::ogl::close_windows(OGL_INFO &info)
 {
     if (!info.display) return;
+    if (recording.device == &info) recording = {};
     for (int mode = 0; mode < number_of_buffer_modes; mode++) {
         if (info.contexts[mode]) {
             if (info.contexts[mode] == current_context) {

@@ -257,6 +257,17 @@ TEST_P(GraphicWindow, ALostWindowOrConnectionSilencesTheDeviceAndAnotherOneCanBe
     }
 }
 
+TEST_P(GraphicWindow, AListThatIsBeingRecordedEndsWithTheWindow)
+{
+    EXPECT_GT(dev->begin_list(0), 0);
+    close();
+    open();
+    const int list = dev->begin_list(0);
+    EXPECT_GT(list, 0);
+    EXPECT_EQ(dev->end_list(), 1);
+    EXPECT_EQ(dev->call_list(list), 1);
+}
+
 TEST_P(GraphicWindow, IsReadBackPieceByPieceAndPutBack)
 {
     auto start = std::chrono::steady_clock::now();
