@@ -96,6 +96,7 @@ struct OGL_INFO {
     int font_to_recycle;
 
     std::map<int, ListEffect> lists;
+    std::vector<int> texture_objects; // by handle, while another window is drawn on
 
     int stereo_ability;
     int auto_stereo;
@@ -272,6 +273,9 @@ extern Recording recording;
 // ---- ogl_textures.cc
 bool texture_in_use();
 void send_texture_matrix(const TEXTURE_ENTRY &entry);
+// Before drawing on another window, or on none.
+void use_textures_of(OGL_INFO *info);
+void forget_textures_of(const OGL_INFO &info); // its window is closed
 
 // ---- ogl_extensions.cc
 enum Extension {

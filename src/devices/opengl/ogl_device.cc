@@ -184,6 +184,7 @@ extern "C" void *graphicogl_set_stddev()
     current_info_ogl = info;
     current_dev_ogl = self;
     light_model_switch = info->light_model;
+    use_textures_of(info);
     make_current(*info);
     renew_colors();
     renew_surface();

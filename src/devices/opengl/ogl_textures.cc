@@ -11,6 +11,7 @@
 #include <cstdio>
 #include <cstring>
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "devices/opengl/ogl.hh"
@@ -36,7 +37,8 @@ constexpr GLint filters[] = {GL_NEAREST,
                              GL_NEAREST_MIPMAP_LINEAR,
                              GL_LINEAR_MIPMAP_LINEAR};
 
-GLenum enabled_target; // 0 when no texture is in use
+GLenum enabled_target;    // 0 when no texture is in use
+OGL_INFO *texture_window; // whose objects stand in the table of textures, or NULL
 
 TEXTURE_ENTRY *entry_of(int handle)
 {
@@ -226,6 +228,30 @@ bool zl::ogl::texture_in_use()
     return enabled_target;
 }
 
+// OpenGL keeps the textures of each window apart. Those that went to another one, or changed there,
+// are sent when they are begun.
+void zl::ogl::use_textures_of(OGL_INFO *info)
+{
+    if (info == texture_window) return;
+    const std::span entries(g_global_textures, global_texture_count);
+    for (OGL_INFO *window : {info, texture_window})
+        if (window) window->texture_objects.resize(entries.size());
+    for (size_t handle = 0; handle < entries.size(); handle++) {
+        TEXTURE_ENTRY &entry = entries[handle];
+        if (texture_window) texture_window->texture_objects[handle] = entry.texture_object;
+        entry.texture_object = info ? info->texture_objects[handle] : 0;
+        entry.image_outdated |= TEXTURE_RELOAD;
+        entry.parameters_outdated |= TEXTURE_RELOAD;
+    }
+    texture_window = info;
+    g_texture_invalidate_current_texture();
+}
+
+void zl::ogl::forget_textures_of(const OGL_INFO &info)
+{
+    if (&info == texture_window) use_textures_of(nullptr);
+}
+
 void zl::ogl::send_texture_matrix(const TEXTURE_ENTRY &entry)
 {
     glMatrixMode(GL_TEXTURE);
@@ -361,6 +387,12 @@ static void g_ogl_remove_lists(int handle)
     GLuint object = GLuint(entry.texture_object);
     if (object) glDeleteTextures(1, &object);
     entry.texture_object = 0;
+    for (const INSTANCE *device = GraphicOgl->first_instance; device; device = device->next) {
+        auto *info =
+            static_cast<OGL_INFO *>(reinterpret_cast<const GRAPHICDEVICE *>(device)->dev_info);
+        if (info && size_t(handle) < info->texture_objects.size())
+            info->texture_objects[handle] = 0; // the handle will stand for another texture
+    }
 }
 
 int g_ogl_remove_texture(int handle)

@@ -272,6 +272,7 @@ void zl::ogl::close_windows(OGL_INFO &info)
 {
     if (!info.display) return;
     if (recording.device == &info) recording = {};
+    forget_textures_of(info);
     for (int mode = 0; mode < number_of_buffer_modes; mode++) {
         if (info.contexts[mode]) {
             if (info.contexts[mode] == current_context) {

@@ -12,6 +12,7 @@
 
 #include "devices/opengl/ogl.hh"
 #include "kernel/objects/class.hh"
+#include "math/linear/vec3.hh"
 #include "real_user.hh"
 #include "zolpa/devices/readdisplay.h"
 
@@ -266,6 +267,42 @@ TEST_P(GraphicWindow, AListThatIsBeingRecordedEndsWithTheWindow)
     EXPECT_GT(list, 0);
     EXPECT_EQ(dev->end_list(), 1);
     EXPECT_EQ(dev->call_list(list), 1);
+}
+
+TEST_P(GraphicWindow, TexturesAreSeenInEachWindowAndOutliveThem)
+{
+    if (isa == GraphicX11) GTEST_SKIP() << "it has no textures";
+    const unsigned char texels[2][3] = {{0, 255, 0}, {0, 255, 0}};
+    const auto make_texture = [&](int flags) {
+        return dev->add_texture(1, 2, 1, 1, 0, 3, G_RGB, G_TEXTURE_UNSIGNED_CHAR, nullptr,
+                                TEXTURE_KEEPS_DATA | flags, texels);
+    };
+    const int textures[] = {make_texture(TEXTURE_USES_OBJECT), make_texture(0)};
+    const auto expect_texture = [&](const char *window) {
+        send(dev, "set-glbl-gr-ptch", G_TEXTURE);
+        for (int texture : textures) {
+            dev->clear();
+            EXPECT_EQ(dev->begin_texture(texture), 1);
+            dev->begin_patch();
+            for (const Vec3 &corner : {Vec3(-1, -1, 0), Vec3(1, -1, 0), Vec3(1, 1, 0)})
+                dev->patch_vertex(corner);
+            dev->end_patch();
+            dev->end_texture();
+            std::array<unsigned char, 3> pixel;
+            int format = G_RGB;
+            send(dev, "read-window", 60, 30, 1, 1, &format, pixel.data());
+            EXPECT_EQ(pixel, (std::array<unsigned char, 3>{0, 255, 0})) << window << texture;
+        }
+    };
+    expect_texture("first window, texture ");
+    GRAPHICDEVICE *first = dev;
+    SetUp();
+    expect_texture("second window, texture ");
+    send(first, "delete");
+    close();
+    SetUp();
+    expect_texture("window opened later, texture ");
+    for (int texture : textures) dev->remove_texture(texture);
 }
 
 TEST_P(GraphicWindow, IsReadBackPieceByPieceAndPutBack)
