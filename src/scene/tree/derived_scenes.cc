@@ -110,6 +110,8 @@ private:
 
 SCENE *zl::show_part_behind(SCENE *scene, void *part, const char *name)
 {
+    // Objects that pass messages on answer themselves, whatever came of it.
+    if (part == scene->object) return nullptr;
     SCENE *added = part ? add_scene_behind(scene, name) : nullptr;
     if (added) {
         added->object = static_cast<INSTANCE *>(part);

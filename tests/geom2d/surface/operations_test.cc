@@ -399,3 +399,14 @@ TEST_F(Operations, TheAxesOfSymmetryAreTheEdgesOfTheCell)
     EXPECT_NEAR(device.highest()[0], 2, 0.1);
     send(scene, "delete");
 }
+
+TEST_F(Operations, ASurfaceIsNotItsOwnLevelSet)
+{
+    const Film film({sheet(0)});
+    SCENE *scene = send(Scene, "new-instance", "scene");
+    send(scene, "set-object", film);
+    EXPECT_FALSE(quietly(scene, "fix-level-send"));
+    EXPECT_EQ(scene->next_scene, nullptr);
+    send(scene, "delete");
+    EXPECT_EQ(film->refcount, 0);
+}
