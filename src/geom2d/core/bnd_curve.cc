@@ -287,6 +287,14 @@ extern "C" void *bnd_curve_interpol_fac(const BND_CURVE *a, const BND_CURVE *b, 
 }
 ZL_METHOD(Bnd_Curve, "interpol-fac", bnd_curve_interpol_fac, changes);
 
+extern "C" void *bnd_curve_zero_refs()
+{
+    ZL_RECEIVER(BND_CURVE);
+    if (end_with_surface<BND_CURVE>(self)) return self.done(nullptr);
+    return self.done(send(self, "^zero-refs"));
+}
+ZL_METHOD(Bnd_Curve, "zero-refs", bnd_curve_zero_refs, METHOD_UPDATES);
+
 // ---- object files
 
 namespace
@@ -324,6 +332,7 @@ extern "C" void *bnd_curve_xdr(XDR *xdrs)
 {
     ZL_RECEIVER(BND_CURVE);
     if (xdrs->x_op == XDR_FREE) return self.done();
+    if (xdrs->x_op == XDR_DECODE) set_geom(self->geom, nullptr); // others may lie on it, too
     auto code_indices = [&](int *&array) {
         return code_array(xdrs, array, self->number_of_points, self->max_number_of_points, "int");
     };

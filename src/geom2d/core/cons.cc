@@ -237,11 +237,20 @@ extern "C" void *cons_get_triang(TRIANG1D *target)
 }
 ZL_METHOD(Cons, "get-triang", cons_get_triang, METHOD_UPDATES);
 
+extern "C" void *cons_zero_refs()
+{
+    ZL_RECEIVER(CONS);
+    if (end_with_surface<CONS>(self)) return self.done(nullptr);
+    return self.done(send(self, "^zero-refs"));
+}
+ZL_METHOD(Cons, "zero-refs", cons_zero_refs, METHOD_UPDATES);
+
 /// Writes or reads the line with its triangulation.
 extern "C" void *cons_xdr(XDR *xdrs)
 {
     ZL_RECEIVER(CONS);
     if (xdrs->x_op == XDR_FREE) return self.done();
+    if (xdrs->x_op == XDR_DECODE) set_geom(self->geom, nullptr); // others may lie on it, too
     int version = 1, number = self->number_of_points, room = self->max_number_of_points;
     if (!g_xdr_version(xdrs, &version) || !g_xdr_instance_of(xdrs, &self->geom, Triang2d) ||
         !xdr_int(xdrs, &number) || !xdr_int(xdrs, &room))

@@ -51,8 +51,7 @@ extern "C" void *geom2d_compute_normals_send()
     ZL_RECEIVER(GEOM2D);
     const GEOM2D *geom = self;
     if (!geom->number_of_points) return self.done();
-    if (!triang::has_places(points_of(geom)) || !has_sound_corners(geom))
-        return self.done(nullptr);
+    if (!triang::has_places(points_of(geom)) || !has_sound_corners(geom)) return self.done(nullptr);
     if (!self->normal && !resize_vectors(self->normal, geom->max_number_of_points))
         return self.fail("geom2d_compute_normals_send: can't allocate normal");
     auto *normals = reinterpret_cast<Vec3 *>(geom->normal);

@@ -3,6 +3,7 @@
 // begins with is_sound.
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "triang/topology/links.hh"
@@ -64,6 +65,24 @@ void set_geom(TRIANG2D *&place, TRIANG2D *mesh);
 
 // The references to a surface of those of its curves and lines that nobody else holds.
 std::vector<TRIANG2D **> own_references(const GEOM2D *geom);
+
+// The body of "zero-refs" of curves and lines. A surface that was held through this one alone, as
+// after reading a curve from a file, goes with the last reference from outside: then it answers
+// true, and the part has ended, too.
+template <class Part> bool end_with_surface(Part *part)
+{
+    GEOM2D *geom = as_geom2d(part->geom);
+    if (part->refcount != 1 || !geom) return false;
+    const auto holds = [part](const auto &parts) {
+        return std::ranges::any_of(parts, [part](const void *each) { return each == part; });
+    };
+    if (!holds(curves_of(geom)) && !holds(lines_of(geom))) return false;
+    if (geom->refcount != int(own_references(geom).size())) return false;
+    part->refcount--;
+    geom->refcount++;
+    send(geom, "delete");
+    return true;
+}
 
 // Whether a curve or a line runs through points that the triangulation has.
 template <class Line> bool lies_on(const Line *line, const TRIANG2D *mesh)

@@ -199,6 +199,25 @@ TEST_F(Surfaces, FilesKeepEverythingAndDamagedOnesAreRefused)
     std::filesystem::remove(path);
 }
 
+TEST_F(Surfaces, ACurveBringsItsSurfaceAlongAndLeavesTheFormerOneAlone)
+{
+    const std::string path = testing::TempDir() + "curve" + std::to_string(getpid());
+    const int surfaces = count(Geom2d);
+    {
+        const Geom tube = cylinder(8, 2), other = cylinder(4, 1);
+        const int points = tube->number_of_points;
+        ASSERT_TRUE(write_object(path, other.curve(0)));
+        BND_CURVE *copy = send(tube.curve(0), "softcopy", nullptr);
+        ASSERT_TRUE(read_object(path, &copy));
+        EXPECT_EQ(copy->geom->number_of_points, other->number_of_points);
+        EXPECT_EQ(tube->number_of_points, points);
+        EXPECT_TRUE(is_consistent(tube));
+        send(copy, "delete");
+    }
+    EXPECT_EQ(count(Geom2d), surfaces);
+    std::filesystem::remove(path);
+}
+
 TEST_F(Surfaces, OldFilesOfCurvesHaveTheirRestrictionInTheFlags)
 {
     const std::string path = testing::TempDir() + "curve" + std::to_string(getpid());
