@@ -65,7 +65,7 @@ int main(int argc, char **argv)
     void *surface = read_surface(argc > 1 ? argv[1] : "examples/tasks/costa.am");
     if (!surface) return 1;
     ZOLPA(surface, "compute-video-send")();
-    if (argc == 1) {
+    if (!strcmp(((INSTANCE *)surface)->name, "costa")) {
         reflect_all(surface, 15); /* the straight line */
         reflect_all(surface, 1);  /* and the two planes of symmetry */
         reflect_all(surface, 7);
