@@ -93,14 +93,17 @@ SUPROP_DEV surface_with(const RAY_INFO &info, const Vec3 &color, double opacity)
 }
 
 // The ray tracer cannot cope with corners that coincide, or that are not numbers, and leaves out
-// triangles without normals.
+// triangles without normals. The corners of small triangles need more digits to be told apart.
 void write_triangle(RAY_INFO &info, const std::array<RAY_INFO::Corner, 3> &corners)
 {
+    double shortest = HUGE_VAL;
     for (int i = 0; i < 3; i++) {
-        const Vec3 side = corners[i].position - corners[(i + 1) % 3].position;
-        if (dot(side, side) < 1e-6 || !std::isfinite(length(side) + length(corners[i].normal)))
-            return;
+        const double side = length(corners[i].position - corners[(i + 1) % 3].position);
+        if (!std::isfinite(side + length(corners[i].normal))) return;
+        shortest = std::min(shortest, side);
     }
+    if (shortest < 1e-6) return;
+    const int digits = shortest < 1e-3 ? 7 : 4;
     const auto &[a, b, c] = corners;
     const SUPROP_DEV surface = surface_with(info, (a.color + b.color + c.color) / 3,
                                             (a.opacity + b.opacity + c.opacity) / 3);
@@ -110,8 +113,8 @@ void write_triangle(RAY_INFO &info, const std::array<RAY_INFO::Corner, 3> &corne
     fprintf(info.file, "triangle S%d\n", info.surface_number);
     for (const RAY_INFO::Corner &corner : corners) {
         const Vec3 &p = corner.position, &n = length(corner.normal) > 0 ? corner.normal : upright;
-        fprintf(info.file, "%6.4f %6.4f %6.4f %6.4f %6.4f %6.4f\n", p[0], p[1], p[2], n[0], n[1],
-                n[2]);
+        fprintf(info.file, "%.*f %.*f %.*f %6.4f %6.4f %6.4f\n", digits, p[0], digits, p[1], digits,
+                p[2], n[0], n[1], n[2]);
     }
 }
 

@@ -380,6 +380,7 @@ TEST(RayTracer, TrianglesHaveTheColoursTheNormalsAndThePerspectiveOfThePicture)
             SavedAttribute unlit(dev, G_LIGHT_MODEL, 0);
             triangle(dev, {Vec3(), {0.5, 0, 0}, {0, 0.5, 0}}, {green, green, green});
         }
+        triangle(dev, {Vec3(), {0.0005, 0, 0}, {0, 0.0005, 0}}, {blue, blue, blue}); // a fine mesh
         send(Camera, "set", 0.0, 0.0, 2.0, 0.0, 0.0, 0.0, 0.0, 1.0, 0.0, 2.0, 1.0, 3.0);
         for (double z : {0.5, 3.0}) // the second one is behind the camera
             triangle(dev, {Vec3(0, 0, z), {0.5, 0, z}, {0, 0.5, z}}, {red, red, red});
@@ -389,6 +390,9 @@ TEST(RayTracer, TrianglesHaveTheColoursTheNormalsAndThePerspectiveOfThePicture)
               "ambient 0.0000 1.0000 0.0000\n0.0000 0.0000 0.0000 0.0000 0.0000 1.0000\n"
               "0.5000 0.0000 0.0000 0.0000 0.0000 1.0000\n"
               "0.0000 0.5000 0.0000 0.0000 0.0000 1.0000\n"
+              "ambient 0.0000 0.0000 1.0000\n0.0000000 0.0000000 0.0000000 0.0000 0.0000 1.0000\n"
+              "0.0005000 0.0000000 0.0000000 0.0000 0.0000 1.0000\n"
+              "0.0000000 0.0005000 0.0000000 0.0000 0.0000 1.0000\n"
               "ambient 1.0000 0.0000 0.0000\n0.0000 0.0000 0.0000 0.0000 0.0000 1.0000\n"
               "0.6667 0.0000 0.0000 0.0000 0.0000 1.0000\n"
               "0.0000 0.6667 0.0000 0.0000 0.0000 1.0000\n");
