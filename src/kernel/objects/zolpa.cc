@@ -12,6 +12,7 @@
 #include "kernel/objects/free_hook.hh"
 #include "kernel/objects/method_table.hh"
 #include "kernel/objects/startup.hh"
+#include "kernel/system/kept_report.hh"
 #include "kernel/system/text.hh"
 #include "zolpa/kernel/inode.h"
 
@@ -291,6 +292,8 @@ ZL_CODE forward(const Message &message)
     if (!method) {
         fprintf(stderr, "ZOLPA: No method \"%s\" on %s", message.name,
                 class_text(message.start).c_str());
+        if (message.start && message.start->name)
+            zl::keep_report("No method \"%s\" on %s", message.name, message.start->name);
         return fail();
     }
     trace_send(method, message.receiver, message.name);

@@ -1,5 +1,6 @@
 // Reports of internal errors, and what the user answers on the terminal.
 #include <cctype>
+#include <cstdarg>
 #include <cstdio>
 #include <cstring>
 #include <stdio_ext.h>
@@ -7,12 +8,15 @@
 #include <unistd.h>
 
 #include "kernel/system/error.hh"
+#include "kernel/system/kept_report.hh"
 #include "kernel/system/terminal.hh"
 
 namespace
 {
 
 FILE *err_out;
+
+thread_local char first_report[256]; // needs no memory
 
 // Only what was typed: a file or a pipe may hold the answers to later questions. The stream has
 // taken a whole line from the terminal when one character of it is read.
@@ -50,8 +54,25 @@ int zl::read_typed_answer()
     return answer;
 }
 
+void zl::keep_report(const char *pattern, ...)
+{
+    if (*first_report) return;
+    va_list values;
+    va_start(values, pattern);
+    vsnprintf(first_report, sizeof first_report, pattern, values);
+    va_end(values);
+}
+
+std::string zl::take_report()
+{
+    const std::string text = first_report;
+    *first_report = 0;
+    return text;
+}
+
 int zolpa_error(const char *message, const char *source_file, int line, int ask)
 {
+    zl::keep_report("%s", message ? message : "");
     if (!err_out) err_out = stdout;
     fflush(nullptr);
     fprintf(err_out, "\nZOLPA ERROR: %s\n", message ? message : "");

@@ -1,9 +1,12 @@
 // The message line of the control window, and the messages that wait for the one on show to go.
+#include "manager/dialogs/message_line.hh"
+
 #include <string>
 #include <vector>
 
 #include "kernel/objects/class.hh"
 #include "kernel/objects/free_hook.hh"
+#include "kernel/system/kept_report.hh"
 #include "manager/standard.hh"
 #include "zolpa/widgets/texts.h"
 
@@ -17,7 +20,35 @@ constexpr int max_length = 256;
 ITEM *message;
 std::vector<std::string> saved_messages;
 
+std::string report, replaced; // the one on show, and the text that was there before
+
+std::string text_on_show()
+{
+    char text[max_length] = "";
+    if (message) send(message, "get-text", text, max_length);
+    return text;
+}
+
 } // namespace
+
+void zl::show_reports(MANAGER *manager)
+{
+    const std::string text = take_report();
+    if (text.find_first_not_of(" \n") == text.npos || !message || !manager->control) return;
+    if (report.empty()) replaced = text_on_show();
+    char *lines = g_format_string(manager->control, 0, message->constr_size[0] - 0.5, text.c_str());
+    send(manager, "set-message", lines, nullptr, nullptr);
+    g_strfree(lines);
+    report = text_on_show();
+}
+
+void zl::forget_reports(MANAGER *manager)
+{
+    take_report();
+    if (report.empty()) return;
+    if (text_on_show() == report) send(manager, "set-message", replaced.c_str(), nullptr, nullptr);
+    report.clear();
+}
 
 /// Shows up to three texts in the message line, one below the other. NULL leaves one out.
 extern "C" void *manager_set_message(const char *a, const char *b, const char *c)
@@ -43,9 +74,7 @@ ZL_METHOD(Manager, "set-message", manager_set_message, 0);
 extern "C" void *manager_push_message(const char *a, const char *b, const char *c)
 {
     ZL_RECEIVER(MANAGER);
-    char text[max_length] = "";
-    if (message) send(message, "get-text", text, max_length);
-    saved_messages.push_back(text);
+    saved_messages.push_back(text_on_show());
     send(self, "set-message", a, b, c);
     return self.done();
 }

@@ -7,6 +7,7 @@
 
 #include "kernel/objects/class.hh"
 #include "kernel/objects/exported.hh"
+#include "manager/dialogs/message_line.hh"
 #include "manager/dialogs/wait_states.hh"
 #include "manager/macros/recorded_events.hh"
 #include "manager/main_loop/graphic_redraw.hh"
@@ -34,6 +35,7 @@ bool is_in_control_window(const CTL_EVENT *event)
 
 void serve_input(MANAGER *manager, CTL_EVENT *event)
 {
+    if (event->type & (EV_PRESS | EV_CHAR | EV_CTLKEY)) forget_reports(manager);
     if (is_in_control_window(event)) {
         if (manager->control) send(manager->control, "set-stddev");
         send(manager, "cause-action", event);
@@ -42,6 +44,7 @@ void serve_input(MANAGER *manager, CTL_EVENT *event)
         send(gd_sphere, "cause-action", event);
     }
     draw_after_event(manager, manager->mouse_active);
+    show_reports(manager);
     send(manager, "check-refresh");
     if (manager->control) manager->control->free_mouse();
 }

@@ -69,6 +69,32 @@ TEST_F(MainLoop, QuestionsNest)
     EXPECT_EQ(order(), "main layer");
 }
 
+TEST_F(MainLoop, TellsInTheWindowWhatFailsUntilTheUserGoesOn)
+{
+    add_button(add_layer("layer", 1, 14), "try");
+    ITEM *unknown = send(Button, "new-instance", "no-such-method", actor, "misspelt");
+    send(manager->menu->above, "add-inter", unknown);
+    send(unknown, "delete");
+    act = [] {
+        error("the mesh that was read from the file has no elements");
+        error("nothing to refine");
+    };
+    const std::string first_line = "the mesh that was read from the file has no";
+    control.later([&] { control.click("try"); });
+    control.later([&] {
+        EXPECT_TRUE(control.shows(first_line));
+        EXPECT_TRUE(control.shows("elements"));
+        control.click("misspelt");
+    });
+    control.later([&] {
+        EXPECT_FALSE(control.shows(first_line));
+        EXPECT_TRUE(control.shows("No method \"no-such-method\" on Actor"));
+        control.click("opts");
+    });
+    control.later([&] { EXPECT_TRUE(control.shows("ZOLPA")); });
+    printed(2, [&] { printed(1, [&] { show(); }); });
+}
+
 TEST_F(MainLoop, TheButtonsOfABoxLieInTheWindow)
 {
     const std::string path(60, 'a');
