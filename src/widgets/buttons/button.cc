@@ -11,6 +11,7 @@
 #include "manager/standard.hh"
 #include "widgets/buttons/press.hh"
 #include "widgets/face.hh"
+#include "zolpa/widgets/choices.h"
 
 using namespace zl;
 
@@ -136,7 +137,9 @@ void zl::act(BUTTON *button, const CTL_EVENT &event)
 {
     Held held(button);
     const CTL_EVENT press = event; // a dialog in the action has presses of its own
-    if (standard_manager && standard_manager->display_switch_mode)
+    // Whoever turns a page is still on his way to the display method.
+    const bool turns_page = g_has_superclass(button->group, Selector);
+    if (standard_manager && standard_manager->display_switch_mode && !turns_page)
         send(standard_manager, "update-disp-butt", button);
     else
         send_stored(button, button->action,

@@ -187,6 +187,22 @@ TEST_F(Pages, AMethodLayerChoosesTheDisplayMethod)
     send(layer, "delete");
 }
 
+TEST_F(Pages, PagesCanBeTurnedBetweenDispAndTheMethod)
+{
+    begin_with(new_chain("A"));
+    send(manager, "set-user-level", 1);
+    ITEM *shrink = new_item(Button, I_Name, "shrink", I_Method, "shrink-disp", I_End);
+    send(manager, "add-inter-for-opt", shrink, 2);
+    for (const char *path : {"opt-0/disp", "opt-row/opt-2", "opt-2/shrink"})
+        EXPECT_TRUE(click_at(std::string("/main/opts/") + path)) << path;
+    char *method = nullptr;
+    send(manager, "get-display-method", &method);
+    EXPECT_STREQ(method, "shrink-disp");
+    g_strfree(method);
+    send(manager, "remove-inter", shrink);
+    send(shrink, "delete");
+}
+
 TEST_F(Pages, PanelsFillTheOptionPages)
 {
     begin_with(new_chain("A"));
