@@ -304,7 +304,12 @@ GROUP *new_clipping_group()
         button("new", "clip-new-send", 1.5833, 6.4, 2.2),
         button("next", "clip-next-send", 1.5833, 7.9833, 2.2),
         button("del", "clip-del-send", 1.5833, 9.567, 2.2)};
-    GROUP *group = new_item(Group, I_Name, "clipping", I_Border, 1, I_Size, 12, 2.8, I_End);
+    GROUP *group = new_item(Group, I_Name, "clipping", I_Border, 1, I_Size, 12, 2.8, I_HelpText,
+                            "What cuts tetrahedral meshes in their clip displays:\n"
+                            "single: each plane of a list, which new, next and del change\n"
+                            "octant: three planes through a point\n"
+                            "multi: parallel planes",
+                            I_End);
     for (ITEM *member : members) send(group, "add-inter", member);
     return group;
 }

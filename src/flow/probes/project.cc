@@ -9,6 +9,13 @@ constexpr int default_fineness = 20;
 
 int g_probe_fineness = default_fineness;
 
+const char probe_help[] = "Values of the function on the current object:\n"
+                          "point-probe: at the points that you click\n"
+                          "line-probe: along a line between two clicks\n"
+                          "curve-probe: along the polygon in a scene behind\n"
+                          "integrate over plane: the flux through a plane, for solids\n"
+                          "fineness: the number of points on a line";
+
 static ITEM *panel()
 {
     const auto button = [](const char *name, const char *method, double width) -> ITEM * {
@@ -19,7 +26,7 @@ static ITEM *panel()
         new_item(Ruler, I_Name, "fineness", I_Var, &g_probe_fineness, dfInt, I_MinMax, 2.0, 1000.0,
                  I_Scale, 10.0, I_Offset, 0.0, I_FillMode, 2, I_RSizeX, 1.0, I_SizeY, 1.0, I_End);
     return flow::filled(new_item(Group, I_Name, "project probe", I_FillMode, 6, I_Border,
-                                 flow::titled, I_Size, 12.0, 4.25, I_End),
+                                 flow::titled, I_Size, 12.0, 4.25, I_HelpText, probe_help, I_End),
                         {button("integrate over plane", "integrate-plane-send", 1),
                          button("point-probe", "point-probe-send", 1.0 / 3),
                          button("line-probe", "line-probe-send", 1.0 / 3),

@@ -106,17 +106,26 @@ ITEM *group(const char *name, int border, const Box &box, std::initializer_list<
     return made;
 }
 
+ITEM *with_help(ITEM *item, const char *text)
+{
+    if (item) send(item, "set-help-text", text);
+    return item;
+}
+
 constexpr int titled = bfBorder | bfTitle;
 constexpr double unbounded = 1e37;
 
 ITEM *clipping_group()
 {
-    return group("clipping_group", bfBorder, {3.5, 6.5, 8, 6.5},
-                 {text(" press disp", {3, 1, 0, 1}), text("to clip a", {2.5, 1, 0.25, 2}),
-                  button("ball", "clip-ball-disp", {3, 1, 0, 3}, 11),
-                  button("plane", "clip-plane-disp", {3, 1, 0, 4}, 11),
-                  button("ellipse", "clip-ellipse-disp", {3, 1, 0, 5}, 11),
-                  button("fix clip", "fix-clip-direct-send", {3, 1, 0, 6}, 1)});
+    ITEM *made = group("clipping_group", bfBorder, {3.5, 6.5, 8, 6.5},
+                       {text(" press disp", {3, 1, 0, 1}), text("to clip a", {2.5, 1, 0.25, 2}),
+                        button("ball", "clip-ball-disp", {3, 1, 0, 3}, 11),
+                        button("plane", "clip-plane-disp", {3, 1, 0, 4}, 11),
+                        button("ellipse", "clip-ellipse-disp", {3, 1, 0, 5}, 11),
+                        button("fix clip", "fix-clip-direct-send", {3, 1, 0, 6}, 1)});
+    return with_help(made, "In the expert mode press \"disp\" or the key D, and then "
+                           "ball, plane or ellipse: it cuts a part off the picture.\n"
+                           "fix clip: cuts it off the triangulation");
 }
 
 ITEM *boundary_group()
@@ -153,17 +162,21 @@ ITEM *shift_group()
 
 ITEM *triangle_panel()
 {
-    return group("project tr2d-edit", titled, {12, 18.5, 0, 19.5},
-                 {clipping_group(), button("quarter all triangles", "refine4-send", {8, 1, 0, 1.2}),
-                  button("add triangle", "add-triangle", {4, 1, 0, 2.2}),
-                  button("del triangle", "erase-triangle", {4, 1, 0, 3.2}),
-                  button("add point", "refine-center-triangle", {4, 1, 4, 2.2}),
-                  button("del point", "remove-point", {4, 1, 4, 3.2}),
-                  button("modify point", "modify-triangle", {4, 1, 4, 4.2}),
-                  button("grid for picking", "grid", {8, 1, 0, 5.2}),
-                  slider("picking accuracy", &g_gridedit_eps, 0, 10, 0.5, {8, 1, 0, 6.2}),
-                  boundary_group(), mesh_group(),
-                  button("check", "check-send", {2.5, 3.5, 9, 13.5}, 4), shift_group()});
+    ITEM *made = group(
+        "project tr2d-edit", titled, {12, 18.5, 0, 19.5},
+        {clipping_group(), button("quarter all triangles", "refine4-send", {8, 1, 0, 1.2}),
+         button("add triangle", "add-triangle", {4, 1, 0, 2.2}),
+         button("del triangle", "erase-triangle", {4, 1, 0, 3.2}),
+         button("add point", "refine-center-triangle", {4, 1, 4, 2.2}),
+         button("del point", "remove-point", {4, 1, 4, 3.2}),
+         button("modify point", "modify-triangle", {4, 1, 4, 4.2}),
+         button("grid for picking", "grid", {8, 1, 0, 5.2}),
+         slider("picking accuracy", &g_gridedit_eps, 0, 10, 0.5, {8, 1, 0, 6.2}), boundary_group(),
+         mesh_group(), button("check", "check-send", {2.5, 3.5, 9, 13.5}, 4), shift_group()});
+    return with_help(made, "Changes the current triangulation. While a tool waits for "
+                           "clicks into the picture, the message line at the bottom "
+                           "says what each mouse button does.\n"
+                           "check: prints on the terminal what is wrong");
 }
 
 ITEM *refinement_panel()

@@ -38,7 +38,11 @@ GROUP *panel()
     send(opener, "set-instance", layer);
     GROUP *group = new_item(Group, I_Border, 1, I_Size, 12.0, 1.5, I_Item, opener, //
                             I_Item, button("ref step", "refine-send"),             //
-                            I_Item, button("ref video", "refine-all-send"), I_End);
+                            I_Item, button("ref video", "refine-all-send"), I_HelpText,
+                            "refine disp: shows the triangles that a criterion marks\n"
+                            "ref step: refines the surface at its present time\n"
+                            "ref video: refines it alike at all times",
+                            I_End);
     if (!group) error("project_refine_setup: can't create refine group");
     return group;
 }

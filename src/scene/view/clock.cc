@@ -13,7 +13,8 @@
 
 using namespace zl;
 
-/// Shows how far a time has run, as a bar and as a dial, in a corner of the window.
+/// Shows how far a time has run, as a bar and as a dial. Its `position` in the window is the middle
+/// at first.
 ZL_CLASS(Clock, TreeObject, CLOCK);
 
 namespace
