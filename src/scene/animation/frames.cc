@@ -143,7 +143,7 @@ ZL_METHOD(Time_Object, "insert-step-send", time_object_insert_step_send, changes
 extern "C" void *time_object_compute_video_send()
 {
     ZL_RECEIVER(TIME_OBJECT);
-    if (self->num_of_frames < 1) return self.done(nullptr);
+    if (self->num_of_frames < 1) return ask_for_task_file(), self.done(nullptr);
     const int frame = self->frame;
     const double time = *self->time;
     bool computed = true;
@@ -208,7 +208,7 @@ bool make_torus_knot(TIME_OBJECT *object)
 extern "C" void *time_object_compute_send()
 {
     ZL_RECEIVER(TIME_OBJECT);
-    if (self->num_of_frames < 1) return self.done(nullptr);
+    if (self->num_of_frames < 1) return ask_for_task_file(), self.done(nullptr);
     if (std::string_view(self->name) == "torus_knot") return self.done_if(make_torus_knot(self));
     printf("time_object_compute_send: unknown object %s\n", self->name);
     return self.done();

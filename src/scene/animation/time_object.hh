@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "kernel/objects/upcast.hh"
+#include "kernel/system/kept_report.hh"
 #include "manager/standard.hh"
 #include "zolpa/scene/task_files.h"
 
@@ -45,6 +46,12 @@ inline TIMESTEP *series_of(const TIME_OBJECT *object)
 {
     INSTANCE *member = object->geometry ? object->geometry->object : nullptr;
     return g_has_superclass(member, TimeStep) ? reinterpret_cast<TIMESTEP *>(member) : nullptr;
+}
+
+// Tells the user of the panel what an object without frames needs.
+inline void ask_for_task_file()
+{
+    keep_report("Nothing to compute: press \"read *.in\" first");
 }
 
 // Makes `object` the state of a geometry at a time. Answers it, or NULL.

@@ -306,7 +306,7 @@ extern "C" void *explicit_compute_send()
 {
     ZL_RECEIVER(EXPLICIT);
     EXPLICIT *surface = self;
-    if (surface->num_of_frames < 1) return self.done(nullptr);
+    if (surface->num_of_frames < 1) return animation::ask_for_task_file(), self.done(nullptr);
     if (!is_usable(surface->domain_parm))
         return self.fail("explicit_compute_send: no parameter domain");
     GEOM2D *plane = present_grid(surface, surface->domain);

@@ -422,6 +422,7 @@ extern "C" void *dedevez_compute_send()
     ZL_RECEIVER(DEDEVEZ);
     if (!surface::series_in(self->model)) {
         printf("dedevez_compute_send: no model for compute\n");
+        animation::ask_for_task_file();
         return self.done(nullptr);
     }
     const MANAGER *manager = send(Manager, "get-stdmgr");
