@@ -70,6 +70,11 @@ std::string zl::take_report()
     return text;
 }
 
+void zl::drop_report(const char *start)
+{
+    if (!strncmp(first_report, start, strlen(start))) *first_report = 0;
+}
+
 int zolpa_error(const char *message, const char *source_file, int line, int ask)
 {
     zl::keep_report("%s", message ? message : "");

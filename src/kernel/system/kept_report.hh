@@ -11,4 +11,7 @@ namespace zl
 [[gnu::format(printf, 1, 2)]] void keep_report(const char *pattern, ...);
 std::string take_report();
 
+// Forgets the report when it begins with this text.
+void drop_report(const char *start);
+
 } // namespace zl

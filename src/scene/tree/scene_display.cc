@@ -7,6 +7,7 @@
 #include "devices/common/device_state.hh"
 #include "kernel/objects/class.hh"
 #include "kernel/objects/sending.hh"
+#include "kernel/system/kept_report.hh"
 #include "scene/tree/scene.hh"
 #include "zolpa/math.h"
 
@@ -142,8 +143,10 @@ extern "C" void *scene_universal(const char *message)
     Visit visit(self, message);
     if (!visit) return self.done(nullptr);
     bool answered = !self->object || forward_to_object(self, message);
-    if (answered && self->next_scene)
+    if (answered && self->next_scene) {
         answered = bool(with_enough_stack([&] { return send_stored(self->next_scene, message); }));
+        if (self->object) drop_report("No method"); // not all that is on show needs to know it
+    }
     return self.done_if(answered);
 }
 ZL_METHOD(Scene, "universal", scene_universal, METHOD_UPDATES);

@@ -1,6 +1,7 @@
 // The pages "manag" and "opts": the object tree, the method lists, the panels and the main time.
 #include <sstream>
 
+#include "kernel/system/kept_report.hh"
 #include "kernel/system/text.hh"
 #include "menus/menu_desk.hh"
 #include "objects.hh"
@@ -185,6 +186,22 @@ TEST_F(Pages, AMethodLayerChoosesTheDisplayMethod)
     EXPECT_STREQ(manager->display_method, "no-disp");
     EXPECT_EQ(order(), "main");
     send(layer, "delete");
+}
+
+TEST_F(Pages, WhatOneObjectDoesIsNoFailureOfTheNextOnes)
+{
+    SCENE *chain = new_chain("AB");
+    INSTANCE *line = send(Triang1d, "new-instance", "line");
+    send(chain->next_scene, "set-object", line);
+    send(line, "delete");
+    take_report();
+    printed(2, [&] {
+        send(chain, "switch-orient-send");
+        EXPECT_EQ(take_report(), "");
+        send(chain->next_scene, "switch-orient-send");
+        EXPECT_EQ(take_report(), "No method \"switch-orient-send\" on Triang1d");
+    });
+    send(chain, "delete");
 }
 
 TEST_F(Pages, PagesCanBeTurnedBetweenDispAndTheMethod)
