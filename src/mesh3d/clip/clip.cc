@@ -78,11 +78,10 @@ public:
         if (!fits_buffers(element)) return false;
         const int n = vertex_count(element);
         const int removed =
-            section.value_function == plane ? count_beyond_plane(n) : measure(element);
+            section.value_function == plane ? count_beyond_plane(element) : measure(element);
         has_kept = removed < n;
         has_removed = removed > 0;
         if (!is_cut()) return true;
-        if (section.value_function == plane) measure(element);
         return unsigned(element->descr->dimension_of_coord) <= MESH3D_MAX_VERTEX;
     }
 
@@ -161,18 +160,23 @@ public:
     bool has_kept = false, has_removed = false;
 
 private:
-    int count_beyond_plane(int n) const
+    // Most elements lie clearly on one side of a plane, which costs less to see than what measure
+    // does.
+    int count_beyond_plane(HELEMENT3D *element)
     {
         const double *parm = static_cast<const double *>(section.value_data);
-        int count = 0;
+        const int n = vertex_count(element);
+        double low = HUGE_VAL, high = -HUGE_VAL;
         const auto add = [&](int i) {
-            count += dot(parm, vertex[i]) - parm[3] > rounding_off_plane(vertex[i], parm);
+            const double height = dot(parm, vertex[i]) - parm[3];
+            low = std::min(low, height);
+            high = std::max(high, height);
         };
         if (n == 4) // unrolled for tetrahedra
             for (int i = 0; i < 4; i++) add(i);
         else
             for (int i = 0; i < n; i++) add(i);
-        return count;
+        return high <= 0 ? 0 : low > 1e-6 * high ? n : measure(element);
     }
 
     // Sets the distances, and answers how many are positive.
