@@ -57,6 +57,9 @@ TEST(Build, CornersFollowTheirRulersAndFormulas)
         surface.move(surface->time_parm->double_ruler[0], 2);
         surface.move(surface->build_parm->points[4].ruler[1], 9); // its formula overrules it
         EXPECT_EQ(surface::links_of(surface->geometry).size(), 2u) << "copies of what there was";
+        ASSERT_TRUE(send(surface, "reset-send"));
+        EXPECT_EQ(part(surface, 1)->number_of_points, 0);
+        ASSERT_TRUE(surface.compute()) << surface.output;
         for (int i : {0, 1}) {
             EXPECT_TRUE(is_consistent(part(surface, i)));
             EXPECT_NEAR(area_of(mesh_of(part(surface, i)), false), i ? 1.5 : 3, 1e-9);

@@ -67,6 +67,24 @@ extern "C" void *surface_build_list_free()
 }
 ZL_PROJECT_METHOD("build", Surface_Build, "list-free", surface_build_list_free, changes);
 
+/// Empties the grids of all parts, and drops their reflected copies.
+extern "C" void *surface_build_reset_send()
+{
+    ZL_RECEIVER(SURFACE_BUILD);
+    CHAIN *first = self->geometry;
+    if (!first || !is_usable(self->build_parm)) return self.done(send(self, "^reset-send"));
+    drop_reflected_copies(reinterpret_cast<SURFACE *>(static_cast<SURFACE_BUILD *>(self)),
+                          self->build_parm->num_of_parts);
+    for (CHAIN *part : links_of(first))
+        if (part->object) send(part->object, "reset");
+    // A family that is reset keeps its first link only.
+    SCENE *others = std::exchange(first->next_scene, nullptr);
+    send(self, "^reset-send");
+    first->next_scene = others;
+    return self.done();
+}
+ZL_PROJECT_METHOD("build", Surface_Build, "reset-send", surface_build_reset_send, changes);
+
 /// Merges the parts and their reflected copies, and switches the rulers of the corners off.
 extern "C" void *surface_build_merge_send()
 {
