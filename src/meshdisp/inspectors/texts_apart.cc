@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "devices/common/device_state.hh"
+#include "triang/picking/point_choice.hh"
 
 namespace zl::display
 {
@@ -27,21 +28,20 @@ struct Line {
 class Window
 {
 public:
-    explicit Window(GRAPHICDEVICE *dev) : dev(dev)
+    explicit Window(GRAPHICDEVICE *dev) : dev(dev), places(dev)
     {
         get(dev, G_RESOLUTION, size);
         if (size[0] <= 0 || size[1] <= 0) size[0] = size[1] = 500; // paper has no pixels
+        MATRIX44 combined;
         dev->transform(G_MODE_GET, G_MATRIX_COMBINED, combined);
-        g_matrix44_inv(combined, inverse);
+        can_move = g_matrix44_invert_gauss(combined, inverse);
     }
 
     Line line_of(const TextAt &text) const
     {
-        const double w = divisor(text.position);
-        if (!(w > 0)) return {-1, -1, 0}; // behind the viewer
-        VEC3 place;
-        g_matrix44_proj_vec3(place, combined, text.position);
-        return {(place[0] + 1) / 2 * size[0], (place[1] + 1) / 2 * size[1],
+        const std::optional<Vec3> place = places.of(text.position);
+        if (!place) return {-1, -1, 0}; // behind the viewer
+        return {((*place)[0] + 1) / 2 * size[0], ((*place)[1] + 1) / 2 * size[1],
                 letter_width * double(text.text.size())};
     }
 
@@ -50,19 +50,18 @@ public:
         const Line wanted = line_of(text);
         const bool is_seen =
             wanted.x >= 0 && wanted.x <= size[0] && wanted.y >= 0 && wanted.y <= size[1];
-        const Line line = is_seen ? free_line(wanted) : wanted;
+        const Line line = is_seen && can_move ? free_line(wanted) : wanted;
         if (is_seen) taken.push_back(line);
-        const Vec3 shift(2 * (line.x - wanted.x) / size[0], 2 * (line.y - wanted.y) / size[1], 0);
-        const Vec3 move(dot(inverse[0], shift), dot(inverse[1], shift), dot(inverse[2], shift));
-        dev->text(text.position + divisor(text.position) * move, text.text.c_str());
+        Vec3 position = text.position;
+        if (line.x != wanted.x || line.y != wanted.y) {
+            const Vec3 place(2 * line.x / size[0] - 1, 2 * line.y / size[1] - 1,
+                             (*places.of(position))[2]);
+            g_matrix44_proj_vec3(position, inverse, place);
+        }
+        dev->text(position, text.text.c_str());
     }
 
 private:
-    double divisor(const Vec3 &position) const
-    {
-        return dot(combined[3], position) + combined[3][3];
-    }
-
     // The next one below, or else above.
     Line free_line(Line wanted) const
     {
@@ -78,8 +77,10 @@ private:
     }
 
     GRAPHICDEVICE *const dev;
+    const WindowPlaces places;
     int size[2] = {};
-    MATRIX44 combined = {}, inverse = {};
+    MATRIX44 inverse = {};
+    bool can_move; // not in a scene that is flattened
     std::vector<Line> taken;
 };
 
