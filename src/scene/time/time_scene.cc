@@ -13,7 +13,6 @@
 #include "kernel/objects/info.hh"
 #include "kernel/objects/sending.hh"
 #include "kernel/objects/upcast.hh"
-#include "kernel/system/kept_report.hh"
 #include "kernel/system/text.hh"
 #include "manager/standard.hh"
 #include "scene/time/edits.hh"
@@ -194,12 +193,8 @@ extern "C" void *timescene_universal(const char *message)
     if (g_is_display_method(message) && !draw_source(self)) return self.done(nullptr);
     if (!time::is_for_all_steps(self->dynamic, message))
         return self.done_if(change_state(self, message));
-    bool is_done = time::tell_all_steps(self->dynamic, message);
-    if (is_done && self->next_scene) {
-        is_done = bool(send_stored(self->next_scene, message));
-        drop_report("No method"); // as for other scenes
-    }
-    return self.done_if(is_done);
+    return self.done_if(time::tell_all_steps(self->dynamic, message) &&
+                        forward_to_next(as_scene(self), message));
 }
 ZL_METHOD(TimeScene, "universal", timescene_universal, METHOD_UPDATES);
 

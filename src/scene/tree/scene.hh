@@ -60,6 +60,10 @@ Reply pass_along(const SCENE *next, Name message, const Arguments &...arguments)
     return with_enough_stack([&] { return send(next, message, arguments...); });
 }
 
+// The same for a message as it is stored, which the scene's own object has answered. Not all that
+// is on show needs to know it. Answers true when there is no next scene.
+bool forward_to_next(const SCENE *scene, const char *message);
+
 // A scene and those that follow it, each once.
 std::vector<SCENE *> chain_of(SCENE *first);
 

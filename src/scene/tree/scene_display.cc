@@ -112,6 +112,14 @@ bool waits_for_clicks(const char *message)
 
 } // namespace
 
+bool zl::forward_to_next(const SCENE *scene, const char *message)
+{
+    if (!scene->next_scene) return true;
+    const bool answered(with_enough_stack([&] { return send_stored(scene->next_scene, message); }));
+    if (scene->object) drop_report("No method");
+    return answered;
+}
+
 /// Draws the object with the scene's matrix, surface properties and display method, and then the
 /// next scene. Returns NULL if one of them fails.
 extern "C" void *scene_display()
@@ -142,12 +150,8 @@ extern "C" void *scene_universal(const char *message)
         return self.fail("scene_universal: no GraphicDevice");
     Visit visit(self, message);
     if (!visit) return self.done(nullptr);
-    bool answered = !self->object || forward_to_object(self, message);
-    if (answered && self->next_scene) {
-        answered = bool(with_enough_stack([&] { return send_stored(self->next_scene, message); }));
-        if (self->object) drop_report("No method"); // not all that is on show needs to know it
-    }
-    return self.done_if(answered);
+    const bool answered = !self->object || forward_to_object(self, message);
+    return self.done_if(answered && forward_to_next(self, message));
 }
 ZL_METHOD(Scene, "universal", scene_universal, METHOD_UPDATES);
 
